@@ -90,10 +90,11 @@ select pay(:'bill');
 -- A batch that expires while its bill waits gives way to another one, also when it was chosen.
 select open_bill() as bill \gset
 select scan(:'bill', '02040007', 1);
-update tmp_pos_mxls set is_xuanpihao = '是' where lshh = :'bill';
-update Store_pihao_pici set sxrq = to_char(current_date - 1, 'yyyy-mm-dd') where pihao = '251125';
+update tmp_pos_mxls set is_xuanpihao = '是' where lshh = :'bill' returning spid as goods, GuidPiCi as expired \gset
+update Store_pihao_pici set sxrq = to_char(current_date - 1, 'yyyy-mm-dd') where GuidPiCi = :'expired';
 select pay(:'bill');
-select expect('batch', (select pihao from retmxls where lshh = :'bill'), '260729');
+select expect('batch', (select GuidPiCi from retmxls where lshh = :'bill'),
+              (select GuidPiCi from Store_pihao_pici where spid = :'goods' and GuidPiCi <> :'expired'));
 
 -- A slip is priced at the station. Two cashiers open it; one is paid.
 select open_bill('813', 'LHJ') as slip \gset
@@ -315,7 +316,8 @@ select expect('from three batches',
 -- Each trace code goes with one part, also when there are halves of packs.
 begin;
 update Store_pihao_pici b set shl = case when b.pihao in ('P4', 'P7') then 0.5 else 2 end from spkfk g
-where (g.spid, g.spbh) = (b.spid, '01020004') and b.pihao <> '240403';
+where (g.spid, g.spbh) = (b.spid, '01020004') and b.sxrq <> (select min(o.sxrq) from Store_pihao_pici o
+                                                                        where o.spid = b.spid);
 select open_bill() as halves \gset
 select scan(:'halves', '01020004', 0.5);
 update tmp_pos_mxls l

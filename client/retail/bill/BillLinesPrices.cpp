@@ -16,7 +16,7 @@ namespace {
 constexpr int codeLength = 21; // of a trace code with its comma
 
 // What a line says of its price.
-QJsonObject lineOf(const Priced &part)
+Values lineOf(const Priced &part)
 {
     return { { u"shl"_s, part.pieces }, { u"dj"_s, part.price }, { u"lshj"_s, part.listPrice },
         { u"youxj"_s, part.kind }, { u"cxtype"_s, part.text }, { u"xiangoushl"_s, part.limited },
@@ -29,10 +29,10 @@ double listed(const Priced &part)
     return part.price == 0 && promotionKind(part.kind).mayBeFree ? 0 : part.listPrice * part.pieces;
 }
 
-QJsonObject with(QJsonObject line, const QJsonObject &changes)
+QJsonObject with(QJsonObject line, const Values &changes)
 {
-    for (auto each = changes.begin(); each != changes.end(); ++each)
-        line[each.key()] = *each;
+    for (const Values::Value &each : changes)
+        line[each.name] = QJsonValue::fromVariant(each.value);
     return line;
 }
 
@@ -158,9 +158,10 @@ void BillLines::say(const OnCounter &goods, const QSet<QString> &articles)
 QJsonObject BillLines::lineAt(int row) const
 {
     QJsonObject line;
-    for (const Dataset::Column &column : m_rows.columns())
-        if (column.name.compare(u"RowID", Qt::CaseInsensitive) != 0)
-            line[column.name.toLower()] = QJsonValue::fromVariant(m_rows.valueAt(row, column.name));
+    for (int column = 0; column < m_rows.columns().size(); ++column)
+        if (const QVariant value = m_rows.valueAt(row, column); value.isValid())
+            line[m_rows.columns().at(column).name.toLower()] = QJsonValue::fromVariant(value);
+    line.remove(u"rowid");
     return line;
 }
 
@@ -171,11 +172,9 @@ QJsonArray BillLines::changes(const OnCounter &goods)
     int last = 0;
     for (int row = 0; row < m_rows.count(); ++row)
         last = std::max(last, m_rows.valueAt(row, u"plh").toInt());
-    const auto differs = [this](int row, const QJsonObject &now) {
-        for (auto each = now.begin(); each != now.end(); ++each)
-            if (QJsonValue::fromVariant(m_rows.valueAt(row, each.key())) != *each)
-                return true;
-        return false;
+    const auto differs = [this](int row, const Values &now) {
+        return std::ranges::any_of(
+            now, [&](const Values::Value &each) { return m_rows.valueAt(row, each.name) != each.value; });
     };
 
     QList<double> placed(goods.items.size()); // pieces of each item
@@ -183,19 +182,20 @@ QJsonArray BillLines::changes(const OnCounter &goods)
         const int row = goods.rows[part.item];
         const double from = std::exchange(placed[part.item], rounded(placed[part.item] + part.pieces));
         const bool isNew = isUnwritten(row);
-        QJsonObject now = lineOf(part);
-        now[u"zhengdankoul"] = goods.items[part.item].rate;
+        Values now = lineOf(part);
+        now.set(u"zhengdankoul"_s, goods.items[part.item].rate);
         if (from == 0 && !isNew && !differs(row, now))
             continue;
         if (from == 0 && !isNew && m_rows.valueAt(row, u"youxj").toInt() == Bundle)
             m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
         const auto codesUntil = [](double pieces) { return codeLength * qsizetype(std::ceil(pieces)); };
         if (part.pieces != m_rows.valueAt(row, u"shl").toDouble())
-            now[u"msfx_tracecode"] = m_rows.textAt(row, u"msfx_TraceCode")
-                                         .mid(codesUntil(from), codesUntil(placed[part.item]) - codesUntil(from));
-        now[u"ysje"] = listed(part);
-        now[u"plh"] = from == 0 ? m_rows.valueAt(row, u"plh").toInt() : ++last;
-        changes += from == 0 && !isNew ? now : with(lineAt(row), now);
+            now.set(u"msfx_tracecode"_s,
+                m_rows.textAt(row, u"msfx_TraceCode")
+                    .mid(codesUntil(from), codesUntil(placed[part.item]) - codesUntil(from)));
+        now.set(
+            { { u"ysje"_s, listed(part) }, { u"plh"_s, from == 0 ? m_rows.valueAt(row, u"plh").toInt() : ++last } });
+        changes += with(from == 0 && !isNew ? QJsonObject() : lineAt(row), now);
         changed += goods.items[part.item].article;
     }
     for (qsizetype item = 0; item < placed.size(); ++item)

@@ -48,6 +48,12 @@ void BillTerms::begin()
     m_said.remove(u"time");
 }
 
+void BillTerms::forget()
+{
+    m_said.remove(u"articles");
+    m_isRead = false;
+}
+
 Query BillTerms::offers(const QString &articles, const Buyer &buyer, const Values &more) const
 {
     const bool hasLevels = m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s);
@@ -60,7 +66,7 @@ Query BillTerms::offers(const QString &articles, const Buyer &buyer, const Value
         { u"level"_s, hasLevels ? buyer.level.section(u'@', 1, 1).trimmed() : QString() },
         { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id },
         { u"together"_s, u'{' + together.join(u',') + u'}' } });
-    return { u"select cast(till_offers(array(%1), :card, :level, :day, :fdbs, cast(:together as integer[])) as text) "
+    return { u"select cast(till_offers(%1, :card, :level, :day, :fdbs, cast(:together as integer[])) as text) "
              "as said, cast(large_bills(:day, :fdbs) as text) as rewards"_s.arg(articles),
         values };
 }
@@ -72,15 +78,14 @@ void BillTerms::hear(const Rows &said)
     for (auto article = news.begin(); article != news.end(); ++article)
         if (!known.contains(article.key()))
             known[article.key()] = *article;
+    m_isRead = false;
     m_said[u"articles"] = known;
     m_said[u"largeBills"] = QJsonDocument::fromJson(said.first().text(u"rewards").toUtf8()).array();
 }
 
 Query BillTerms::offersOf(const QString &code, const Buyer &buyer) const
 {
-    return offers(
-        u"select spid from spkfk where beactive = '是' and :code <> '' and (spbh = upper(:code) or sptm = :code)"_s,
-        buyer, { { u"code"_s, code } });
+    return offers(u"goods_of_code(:code)"_s, buyer, { { u"code"_s, code } });
 }
 
 void BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
@@ -91,23 +96,27 @@ void BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
         = int(m_session.now().date().toJulianDay()) + m_session.database().notices(u"remembered"_s);
     const bool hasChanged = std::exchange(m_edition, edition) != edition;
     m_hasChanged |= hasChanged;
-    if (hasChanged || who != m_said[u"buyer"].toObject())
+    const bool lowestWins = m_session.isOn(u"零售控制"_s, u"会员日折扣价高于会员价使用会员价"_s);
+    if (hasChanged || who != m_said[u"buyer"].toObject() || lowestWins != m_said[u"lowestMemberPriceWins"].toBool())
         forget();
     if (hasChanged || !m_said.contains(u"time"))
         m_said[u"time"] = m_session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s);
-    m_said[u"buyer"] = who;
-    m_said[u"lowestMemberPriceWins"] = m_session.isOn(u"零售控制"_s, u"会员日折扣价高于会员价使用会员价"_s);
+    if (!m_isRead) {
+        m_said[u"buyer"] = who;
+        m_said[u"lowestMemberPriceWins"] = lowestWins;
+    }
     const QJsonObject known = m_said[u"articles"].toObject();
     QJsonArray unknown;
     for (const QString &article : articles)
         if (!known.contains(article))
             unknown += article;
     if (!unknown.isEmpty()) {
-        const Query asked = offers(u"select jsonb_array_elements_text(cast(:articles as jsonb))"_s, buyer,
+        const Query asked = offers(u"array(select jsonb_array_elements_text(cast(:articles as jsonb)))"_s, buyer,
             { { u"articles"_s, asText(unknown) } });
         hear(m_session.database().run(asked.sql, asked.values));
     }
-    m_terms = read(m_said);
+    if (!std::exchange(m_isRead, true))
+        m_terms = read(m_said);
 }
 
 QString BillTerms::kept(const BillPrice &bill) const

@@ -16,7 +16,7 @@ public:
     BillTerms(const Session &session, const RetailProfile &profile);
 
     void begin(); // another bill
-    void forget() { m_said.remove(u"articles"); } // other bills may have used up what members get at a low price
+    void forget(); // other bills may have used up what members get at a low price
     // What know() will ask of the article that is scanned, when it comes together with the article itself.
     Query offersOf(const QString &code, const Buyer &buyer) const;
     void hear(const Rows &offers);
@@ -34,7 +34,8 @@ private:
 
     const Session &m_session;
     QJsonObject m_said; // as the database says it, and kept()
-    Terms m_terms;
+    Terms m_terms; // the same
+    bool m_isRead = false; // into m_terms
     int m_edition = 0; // of the shop's offers
     bool m_hasChanged = false;
 };

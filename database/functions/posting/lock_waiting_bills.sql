@@ -3,7 +3,7 @@
 -- Which sales wait and which are posted is asked once the bills are held: until then another till or the day's closing
 -- may post them.
 create or replace function lock_waiting_bills(bills text[], cards text[] default '{}') returns void
-language plpgsql as $$
+language plpgsql set plan_cache_mode = force_generic_plan as $$
 declare
     slips constant text[] := array(select t.sale_xiaoph from tmp_pos_mxls t
                                    where t.lshh = any (bills) and t.sale_xiaoph <> ''

@@ -15,18 +15,20 @@ begin
     detail := '';
     code := 2;
     refusal := 0;
-    select * into goods from spkfk g where g.spid = stock_verdict.spid;
+    select g.jingd, g.dw into goods.jingd, goods.dw from spkfk g where g.spid = stock_verdict.spid;
     if coalesce(shl, 0) <= 0 or goods.jingd = '联营' then
         return;
     end if;
     if GuidPiCi <> '' then
-        select * into lot from batches_left b where (b.spid, b.GuidPiCi) = (stock_verdict.spid, stock_verdict.GuidPiCi);
+        select b.pihao, b.sxrq, b.state into lot.pihao, lot.sxrq, lot.state from batches_left b
+        where (b.spid, b.GuidPiCi) = (stock_verdict.spid, stock_verdict.GuidPiCi);
     elsif pihao <> '' then
-        select * into lot from batches_left b
+        select b.pihao, b.sxrq, b.state into lot.pihao, lot.sxrq, lot.state from batches_left b
         where (b.spid, b.hw, b.pihao) = (stock_verdict.spid, stock_verdict.hw, stock_verdict.pihao)
         order by expiry_day(b.sxrq) desc limit 1;
     elsif use = 'till' then        -- what expires first is sold first
-        select * into lot from usable_batches('till', stock_verdict.spid) b where b.shl > 0
+        select b.pihao, b.sxrq, b.state into lot.pihao, lot.sxrq, lot.state
+        from usable_batches('till', stock_verdict.spid) b where b.shl > 0
         order by nullif(expiry_day(b.sxrq), '') limit 1;
     end if;
 

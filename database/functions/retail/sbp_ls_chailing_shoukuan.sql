@@ -6,8 +6,13 @@ language plpgsql as $$
 declare
     lack record;
 begin
+    if setting('零售控制', '启用商品自动拆零', '否') <> '是'
+       or not exists (select from tmp_pos_mxls l join chlspdymx c on c.chlsp_spid = l.spid
+                      where l.lshh = SBP_ls_ChaiLing_ShouKuan.lshh) then
+        return;
+    end if;
     perform lock_bill(lshh);
-    if is_paid(lshh) or setting('零售控制', '启用商品自动拆零', '否') <> '是' then
+    if is_paid(lshh) then
         return;
     end if;
     for lack in select p.zhhsp_spid, p.chlsp_spid, least(p.wanted, p.closed) as packs from packs_to_open(lshh) p

@@ -44,8 +44,8 @@ begin
     perform take_tenders(bill);
     if bill.cardid <> '' then
         perform reward_member(bill);
+        perform count_member_limits(bill);
     end if;
-    perform count_member_limits(bill);
     -- What comes out of no batch in particular can't wait for the day's closing: until then nobody would see that it is
     -- gone.
     if exists (select from pos_mxls l join spkfk g on g.spid = l.spid

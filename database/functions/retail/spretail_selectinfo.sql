@@ -18,9 +18,7 @@ begin
     if lower(SelectItem) = 'pihao' then
         return query select * from till_batches(spid, typed);
     elsif lower(SelectItem) = 'spbh' then
-        goods := array(select g.spid from spkfk g
-                       where g.beactive = '是' and typed <> ''
-                         and (g.spbh = upper(typed) and g.spbh <> '' or g.sptm = typed));
+        goods := goods_of_code(typed);
         return query select * from till_goods(case when goods = '{}' then search_goods(typed) else goods end, fdbs);
     end if;
 end $$;

@@ -5,7 +5,7 @@
 create or replace function till_batches(spid text, pihao text default '') returns setof SPRetail_SelectInfo_row
 language sql stable as $$
     with lots as (
-        select b.* from batches_left b
+        select b.GuidPiCi, b.pihao, b.sxrq, b.hw, b.shl, b.state, b.rq from batches_left b
         where b.spid = till_batches.spid and b.here and starts_with(b.pihao, till_batches.pihao)),
     offered as (
         select l.*, rank() over (order by l.shl > 0 and l.state = '合格' desc, l.shl > 0 desc,

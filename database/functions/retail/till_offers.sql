@@ -12,8 +12,11 @@ begin
         g.gsp_yshshx = '中药', 'most', least(nullif(g.MaxSaleVolume, 0), case
             when setting('零售控制', '允许零售负库存', '是') <> '是' and coalesce(g.jingd, '') <> '联营'
                  and exists (select from cuxfamx c where c.spid = g.spid) then left_at_till(g.spid) end),
-        'member', case when g.is_hysp = '是' then coalesce(nullif(cast(to_jsonb(g) ->> lower(level) as numeric), 0),
-                                                          g.huiytj) end,
+        'member', case when g.is_hysp = '是'
+                       then coalesce(nullif(case lower(level) when 'huiytj2' then g.huiytj2
+                                                              when 'huiytj3' then g.huiytj3
+                                                              when 'lshj' then g.lshj when 'zhkj' then g.zhkj end, 0),
+                                     g.huiytj) end,
         'day', case when g.is_zhksp = '是' and setting('零售控制', '启用商品打折', '否') = '是'
                          and exists (select from cuxhyr d, cast(till_offers.day as date) today
                                      where d.hyr = case d.youxj when 1 then extract(day from today)
