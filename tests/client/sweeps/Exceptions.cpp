@@ -23,7 +23,8 @@ const QList<Exception> exceptions{
         u"who exchanges templates tells them by file and id"_s },
     { u"^库房温湿度记录 .*报表设计"_s, u"^\\[(wendu|shidu)_after\\]$"_s,
         u"a caption with a sign, like 湿度(%), can't stand between [ and ]"_s },
-    { {}, u"^没有找到(设备“.*POSdevice.INI|外部接口程序：)"_s, u"names the file that somebody has to put right"_s },
+    { {}, u"^(没有找到设备“|缺少文件).*POSdevice.INI|^没有找到外部接口程序："_s,
+        u"names the file that somebody has to put right"_s },
     { u"^(商品|往来单位)分类$"_s, u"^(spkfk|mchk)$"_s, u"the code of the scheme, by which settings name it"_s },
     // Nothing is cut
     { u"商品帐页$"_s, u"shortened “货位结"_s, u"the title of columns that go on beyond the edge"_s },
