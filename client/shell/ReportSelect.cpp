@@ -171,7 +171,7 @@ void exportTemplate(QWidget *at, const QByteArray &text, const QString &fileName
         return;
     if (!writeFile(file, text))
         throw Refused(u"无法写入文件: "_s + file);
-    tell(at, file, Sign::Info);
+    tell(at, u"文件已保存："_s + file, Sign::Info);
 }
 
 QByteArray reportText(Database &database, const QString &reportId)
