@@ -167,6 +167,7 @@ void TInfo_shpchlsz::fillGrid()
 
 void TInfo_shpchlsz::list(const QString &mnemonic)
 {
+    m_pairs.settle(); // what is being typed stays
     m_pairs.open(uR"(
         select p.spbh, p.spmch, p.shpgg, p.dw, p.shpchd, p.lshj, c.chlxs, u.spbh as chl_spbh, u.spmch as chl_spmch,
                u.dw as chl_dw, u.shpgg as chl_shpgg, u.shpchd as chl_shpchd, u.lshj as chl_lshj, c.chlsp_spid, c.zhhsp_spid

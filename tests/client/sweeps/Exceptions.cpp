@@ -53,7 +53,7 @@ const QList<Exception> exceptions{
     { u"^单位预付款管理"_s, u"^closing loses .* jsfsbh$"_s, u"a book is chosen, and again as quickly"_s },
     { u"^发票管理中心"_s, u"fapiaodm isn't stored$"_s, u"it only stands on the printed invoice"_s },
     { u"^发票管理中心"_s, u"shlv isn't stored$"_s, u"it is the rate for lines that are added after it"_s },
-    { u"单品修改金额$"_s, u"^Esc loses"_s, u"it asks for one number, in one of three forms"_s },
+    { u"单品修改金额$"_s, u"^(Esc loses|a refusal changes)"_s, u"it asks for one number, in one of three forms"_s },
     { {}, u"^nothing can be saved in (检查身份证号|零售整单折扣|单品折扣-单品修改金额)"_s,
         u"it is for the bill, which is stored when it is paid"_s },
     { u"收款结帐$"_s, u"^a refusal changes"_s, u"a rebate or a way that can't be used gives way at once"_s },

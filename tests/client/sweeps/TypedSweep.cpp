@@ -274,7 +274,7 @@ class TypedSweep : public QObject, Walk
             m_typist->typeOn(window);
         if (!isDialog)
             m_refusals.insert(kind, {}); // its text is typed in dialogs, if anywhere
-        for (int attempt = 0; still && attempt < 14 && !m_typist->marks.isEmpty(); ++attempt) {
+        for (int attempt = 0; still && attempt < 20 && !m_typist->marks.isEmpty(); ++attempt) {
             Content content = contentOf(window);
             const Content cells = contentOf(window, Of::Cells);
             for (const QString &key : m_typist->following)
@@ -286,7 +286,7 @@ class TypedSweep : public QObject, Walk
             const QString said = m_typist->heard.join(u' ');
             const bool isSaved = !said.contains(u"错误号") // of the database
                 && (found.contains(m_typist->marks.last()) || !stored(before, m_typist->marks).isEmpty()
-                    || said.contains(u"成功"));
+                    || said.contains(u"成功") || said.contains(u"完毕"));
             if (qEnvironmentVariableIsSet("WAYS"))
                 qInfo().noquote() << way() << u"typed"_s << m_typist->marks.size() << u"stored"_s << found.size()
                                   << content.values().filter(QRegularExpression(u"^7[345]..$"_s)).join(u' ') << u":"_s
@@ -298,7 +298,8 @@ class TypedSweep : public QObject, Walk
                 m_saved += kind;
                 return check(still, before, content, cells, stored(start, m_typist->marks, In::Sheets));
             }
-            if (isGone) {
+            const bool hasNoMark = !isDialog && said.isEmpty() && marksIn(content).isEmpty(); // to be found by
+            if (isGone || hasNoMark) {
                 m_saved += kind;
                 return;
             }

@@ -504,7 +504,7 @@ bool Typist::goTo(QWidget &window, const Place &place)
         grid->editCell();
         QTest::qWait(0);
         for (const GridColumn &other : isNumber(*grid->dataset(), place.column) ? grid->columns() : QList<GridColumn>())
-            if (other.field != place.column && isNumber(*grid->dataset(), other.field))
+            if (other.field != place.column && (isNumber(*grid->dataset(), other.field) || other.field.endsWith(u"rq")))
                 following += keyOf(other);
         return grid->view()->findChild<QLineEdit *>();
     }
