@@ -63,7 +63,6 @@ const QList<Exception> exceptions{
     { {}, u"^nothing can be saved in 新修改批次数量"_s,
         u"what is taken from a batch another one must get: BatchCorrectionsTest"_s },
     { {}, u"^nothing can be saved in 采购退货复核单"_s, u"the goods have gone back already: AllDocumentsTest"_s },
-    { {}, u"^nothing can be saved in 发票登记中心"_s, u"wants the partner whose documents lack one: SettlementTest"_s },
     // Few questions
     { u"^促销方案监控大厅"_s, u"^waits"_s, u"each of its seven kinds has a sheet with a number of its own"_s },
     // Any keys, any order

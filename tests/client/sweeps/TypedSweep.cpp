@@ -265,6 +265,7 @@ class TypedSweep : public QObject, Walk
 
     void typeAndSave(QWidget &window, const QString &kind)
     {
+        static const QRegularExpression isDone(u"成功|完毕|完成"_s);
         const QPointer<QWidget> still(&window);
         const bool isDialog = window.isModal();
         const qint64 start = transaction();
@@ -286,7 +287,7 @@ class TypedSweep : public QObject, Walk
             const QString said = m_typist->heard.join(u' ');
             const bool isSaved = !said.contains(u"错误号") // of the database
                 && (found.contains(m_typist->marks.last()) || !stored(before, m_typist->marks).isEmpty()
-                    || said.contains(u"成功") || said.contains(u"完毕"));
+                    || said.contains(isDone));
             if (qEnvironmentVariableIsSet("WAYS"))
                 qInfo().noquote() << way() << u"typed"_s << m_typist->marks.size() << u"stored"_s << found.size()
                                   << content.values().filter(QRegularExpression(u"^7[345]..$"_s)).join(u' ') << u":"_s
