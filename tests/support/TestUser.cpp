@@ -208,17 +208,18 @@ private:
         };
         const auto own = fits(false), found = own == expected.cend() ? fits(true) : own;
         const bool known = found != expected.cend();
-        const auto hasFocus = [&] { return !dialog || QGuiApplication::focusWindow() == dialog->windowHandle(); };
+        const auto isOpen = [&] { return dialog && dialog->isVisible(); }; // else answered with one above it
+        const auto hasFocus = [&] { return !isOpen() || QGuiApplication::focusWindow() == dialog->windowHandle(); };
         if (known && !QTest::qWaitFor(hasFocus, 300) && dialog == QApplication::activeModalWidget())
             dialog->activateWindow(); // a desktop gives the focus back when a box above it has closed
-        if (known && QTest::qWaitFor(hasFocus) && dialog) {
+        if (known && QTest::qWaitFor(hasFocus) && isOpen()) {
             (*found)->m_given = true;
             (*found)->m_use();
             // A letter waits until it can't be the beginning of a scan.
-            for (int i = 0; i < 20 && dialog && dialog->isVisible(); ++i)
+            for (int i = 0; i < 20 && isOpen(); ++i)
                 QTest::qWait(10);
         }
-        if (!dialog || !dialog->isVisible())
+        if (!isOpen())
             return;
         QTest::qFail(
             qPrintable((known ? u"still open after its answer: "_s : u"unexpected: "_s) + text), __FILE__, __LINE__);

@@ -118,7 +118,8 @@ class DarkScreen : public QObject
 Walk::Walk()
 {
     applyLook(*qApp);
-    qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+    for (const char *const home : { "XDG_DATA_HOME", "XDG_CONFIG_HOME" }) // whose files others would wait for
+        qputenv(home, folder.path().toUtf8());
     registerWindows(m_modules);
     setFaultLog([this](const QString &text, const QString &details) { fault(text + u' ' + details); });
     static Elsewhere elsewhere;
@@ -456,8 +457,8 @@ void Walk::leave(QWidget *window)
     const QScopedValueRollback leaving(isLeaving, true);
     bool isGone = false;
     for (int attempt = 0; !isGone && attempt < 3; ++attempt) { // who has been told what is wrong in a box tries again
-        window->close();
-        isGone = QTest::qWaitFor([&] { return !still || !still->isVisible(); }, 1000);
+        const bool isClosed = window->close();
+        isGone = QTest::qWaitFor([&] { return !still || !still->isVisible(); }, isClosed ? 1000 : 100);
     }
     QTest::qWait(1); // until it is deleted
     if (isGone)
