@@ -95,7 +95,34 @@ void FieldGroup::bind(Dataset &data)
     fillAll(Anew);
 }
 
+FieldGroup::Quiet::Quiet(FieldGroup &fields)
+    : m_fields(fields)
+{
+    ++m_fields.m_quiet;
+}
+
+FieldGroup::Quiet::~Quiet()
+{
+    if (--m_fields.m_quiet == 0)
+        m_fields.fillWaiting();
+}
+
+void FieldGroup::fillWaiting()
+{
+    if (const std::optional<Shown> waiting = std::exchange(m_waiting, {}))
+        fillNow(*waiting);
+}
+
 void FieldGroup::fillAll(Shown shown)
+{
+    if (m_quiet == 0)
+        return fillNow(shown);
+    if (!m_waiting)
+        soon(this, [this] { fillWaiting(); });
+    m_waiting = std::min(shown, m_waiting.value_or(shown));
+}
+
+void FieldGroup::fillNow(Shown shown)
 {
     for (Field *field : std::as_const(m_fields))
         if (shown == Anew || !field->isModified())

@@ -5,6 +5,7 @@
 
 #include <QObject>
 #include <QPointer>
+#include <optional>
 
 class Dataset;
 
@@ -27,6 +28,17 @@ public:
 
     // Fields whose names are columns show the current row, and write into it.
     void bind(Dataset &data);
+    // While one lives, the fields don't follow each step of some work: they show the row as it is at the end, or when a
+    // dialog opens meanwhile.
+    class Quiet
+    {
+    public:
+        explicit Quiet(FieldGroup &fields);
+        ~Quiet();
+
+    private:
+        FieldGroup &m_fields;
+    };
     // Takes what is still being typed, as before saving; throws when it is refused, with the focus on that field.
     void collect();
 
@@ -63,12 +75,16 @@ private:
     enum Shown { Anew, Again };
     void fill(Field &field, Shown shown);
     void fillAll(Shown shown);
+    void fillWaiting();
+    void fillNow(Shown shown);
     bool walk(Field &field, int key);
     void focusFrom(qsizetype index, int step);
 
     QWidget *m_window;
     QList<Field *> m_fields;
     QPointer<Dataset> m_data;
+    int m_quiet = 0;
+    std::optional<Shown> m_waiting; // until it is over
     struct Left
     {
         Field *field;

@@ -159,6 +159,7 @@ void BillScreen::enterGoods(const QString &typed)
         return;
     }
     m_next.stop(); // until this one is done
+    const FieldGroup::Quiet quiet(*m_lineFields);
     const auto find = [&](const QString &field, const QString &wanted) {
         try {
             return m_lines.lookUp(field, wanted);

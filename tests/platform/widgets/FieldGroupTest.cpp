@@ -25,6 +25,7 @@ private slots:
     void cleanup() { m_dialog.reset(); }
 
     void showsTheCurrentRow();
+    void showsWhatWorkHasMadeOfTheRow();
     void writesWhenTheFocusLeaves();
     void refusedTextStays();
     void commandsDontType();
@@ -98,6 +99,21 @@ void FieldGroupTest::showsTheCurrentRow()
     QCOMPARE(fields().text(u"SpMch"), u"阿莫西林胶囊"_s);
     m_data->set(u"spmch", u"头孢"_s);
     QCOMPARE(fields().text(u"spmch"), u"头孢"_s);
+}
+
+void FieldGroupTest::showsWhatWorkHasMadeOfTheRow()
+{
+    {
+        const FieldGroup::Quiet quiet(fields());
+        m_data->first();
+        m_data->set(u"spmch", u"头孢"_s);
+        QCOMPARE(fields().text(u"spmch"), u"布洛芬缓释胶囊"_s);
+        QCoreApplication::processEvents(); // as a dialog does that asks something about it
+        QCOMPARE(fields().text(u"spmch"), u"头孢"_s);
+        m_data->cancel();
+        QCOMPARE(fields().text(u"spmch"), u"头孢"_s);
+    }
+    QCOMPARE(fields().text(u"spmch"), u"阿莫西林胶囊"_s);
 }
 
 void FieldGroupTest::writesWhenTheFocusLeaves()
