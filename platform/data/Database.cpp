@@ -281,6 +281,7 @@ void Database::checkConnection(bool isSilent)
         return;
     m_broken = m_depth > 0;
     const bool certain = m_broken && !m_committing;
+    m_lostAnswers += !certain;
     const QString said = QString::fromUtf8(PQerrorMessage(server()));
     if (said.contains(u"No space left"_s))
         throw ConnectionLost(u"数据库服务器的磁盘已满，刚才的操作没有完成。请清理磁盘后再试。"_s, said);

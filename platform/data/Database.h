@@ -77,6 +77,8 @@ public:
     const Connection &connection() const { return m_connection; }
     // How often this client has waited for the server: on a slow line that is how long its user waits.
     int roundTrips() const { return m_roundTrips; }
+    // How often an answer was lost: what the server has done then is seen only when it is asked.
+    int lostAnswers() const { return m_lostAnswers; }
 
     // How often the server has told of something on this channel (`notify`), also while this connection was lost and
     // nobody knows. It tells with each answer, and by itself in between: this looks at the socket only. What is
@@ -113,6 +115,7 @@ private:
     QHash<QString, int> m_notices; // by channel
     int m_depth = 0;
     int m_roundTrips = 0;
+    int m_lostAnswers = 0;
     bool m_busy = false;
     bool m_committing = false;
     bool m_broken = false; // the transaction under way was lost with its connection

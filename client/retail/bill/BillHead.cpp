@@ -57,6 +57,15 @@ QList<Rows> BillHead::next(const QList<Query> &questions)
     return answers.sliced(1);
 }
 
+bool BillHead::isOver() const
+{
+    const Values bill{ { u"lshh"_s, serial() } };
+    const QList<Rows> answers = m_session.database().runTogether(
+        { { u"select from tmp_pos_mast where lshh = :lshh for update"_s, bill }, // it may be just being paid
+            { u"select where is_paid(:lshh)"_s, bill } });
+    return answers.first().isEmpty() || !answers.last().isEmpty();
+}
+
 Query BillHead::cashier(const Session &session)
 {
     return { u"select ZhyName, isno_xshy from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,

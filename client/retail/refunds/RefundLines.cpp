@@ -69,7 +69,9 @@ private:
             insert into temp_posRefundmxls
             select r.* from jsonb_array_elements(cast(:lines as jsonb)) l,
                 jsonb_populate_record(null::temp_posRefundmxls, l || jsonb_build_object(
-                    'rowguid', new_guid(), 'clientid', cast(:client as text))) r)"_s,
+                    'rowguid', new_guid(), 'clientid', cast(:client as text))) r
+            where not exists (select from temp_posRefundmxls t -- chosen before
+                              where (t.clientid, t.xiaoph, t.plh) = (r.clientid, r.xiaoph, r.plh)))"_s,
             { { u"lines"_s, ticked() }, { u"client"_s, m_session.clientId() } });
     }
 

@@ -87,6 +87,7 @@ bool BillScreen::beginLine()
     if (m_lines.isChecking()) // a dialog has just given the focus back
         return false;
     const bool isBegun = attempt([this] {
+        catchUp();
         m_lineFields->collect();
         const Dataset &rows = m_lines.rows();
         if (rows.state() != Dataset::State::Insert || !rows.text(u"spid").isEmpty())

@@ -57,6 +57,7 @@ QLabel *addAmount(QHBoxLayout *row, const QString &name, look::Text text)
 void BillScreen::addCommands()
 {
     m_commands.run = [this](const QString &name) {
+        catchUp();
         for (const BillCommand &command : m_kind.commands) {
             if (command.name != name)
                 continue;

@@ -40,6 +40,7 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     , m_commands(this)
     , m_headFields(new FieldGroup(this))
 {
+    m_lostAnswers = session.database().lostAnswers();
     setProperty("fillsWindow", true);
     takeScans(
         this, [this](const QString &code) { takeScan(code); },
@@ -159,9 +160,40 @@ void BillScreen::finish()
     if (m_settings.asksSupervisorForEachReturn)
         m_mayReturn = false;
 
-    const SoldBill bill(begin(receiptOf(BillPlace::Open, m_head.serial())));
-    m_receipts.handOut(bill, [this](const QString &text) { warnSoon(text); });
+    try {
+        handOut(SoldBill(begin(receiptOf(BillPlace::Open, m_head.serial()))));
+    } catch (ConnectionLost &lost) {
+        lost.text = u"这一单已经完成，请不要重复收款。\n与数据库服务器的连接已断开，恢复后会自动开始下一单。"_s;
+        throw;
+    }
     focusAfterCheckout();
+}
+
+void BillScreen::handOut(const SoldBill &bill)
+{
+    m_receipts.handOut(bill, [this](const QString &text) { warnSoon(text); });
+}
+
+// The server may have done what nobody has heard of: ended this bill, put its goods aside or brought others. A line
+// that is still being made is stored once more.
+void BillScreen::catchUp()
+{
+    const int lost = m_session.database().lostAnswers();
+    if (lost == m_lostAnswers)
+        return;
+    const bool hadGoods = m_lines.totals().count > 0;
+    m_lines.dropUnfinished();
+    if (m_head.isOver()) {
+        const QStringList scanned = m_waiting; // for the next customer
+        if (const SoldBill bill = billFound(begin(receiptAnywhere(m_head.serial()))); !bill.head.isEmpty())
+            handOut(bill);
+        m_waiting = scanned;
+    } else if (!m_lines.rows().isEditing()) {
+        m_lines.open();
+        if (hadGoods && m_lines.rows().isEmpty())
+            forgetCustomer();
+    }
+    m_lostAnswers = lost;
 }
 
 // The goods of a priced slip are on the screen again, to be changed.

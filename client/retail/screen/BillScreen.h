@@ -115,6 +115,8 @@ private:
     void confirmSlipChange();
     void requireBuyer();
     void showResults(const QStringList &texts);
+    void handOut(const SoldBill &bill);
+    void catchUp();
     void focusAfterCheckout();
     bool mayLeave();
 
@@ -142,6 +144,7 @@ private:
     QStringList m_waiting; // articles scanned while no line could begin
     QTimer m_next; // takes the first of them
     QTimer m_clock;
+    int m_lostAnswers = 0; // that are made up for
     bool m_isReady = false; // the first focus starts no line
     bool m_mayReturn = false; // ReturnAllowed
     bool m_isLeaving = false; // another one that is to close for it may ask the same

@@ -12,7 +12,7 @@ namespace {
 
 const QString article = u"01020001"_s;
 
-// Stands between client and server, and once, when it is told to, keeps back the answer to a payment.
+// Stands between client and server, and once, when it is told to, keeps back the answer to a call.
 class Line
 {
 public:
@@ -32,7 +32,13 @@ public:
         close(m_listener);
     }
 
-    std::atomic_bool losesNextPayment = false;
+    // The function whose next answer is lost.
+    void lose(const QByteArray &function)
+    {
+        m_function = function;
+        m_loses = true;
+    }
+    bool hasLost() const { return !m_loses; }
 
 private:
     static sockaddr_un address(const QString &path)
@@ -63,14 +69,16 @@ private:
             const ssize_t size = read(isAnswer ? server : client, piece.data(), piece.size());
             if (size <= 0 || (isAnswer && isLost))
                 return;
-            if (!isAnswer && losesNextPayment && piece.first(size).contains("pay_bill"))
-                isLost = losesNextPayment.exchange(false);
+            if (!isAnswer && m_loses && piece.first(size).contains(m_function))
+                isLost = m_loses.exchange(false);
             if (write(isAnswer ? client : server, piece.constData(), size) != size)
                 return;
         }
     }
 
     QString m_server;
+    QByteArray m_function;
+    std::atomic_bool m_loses = false;
     int m_listener;
     std::thread m_thread;
 };
@@ -178,7 +186,16 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
-    // The server has sold it, but nobody hears of it. The till asks again by itself.
+    // The server has done it, but nobody hears of it. His goods are put aside, taken up and sold once, and the next
+    // customer pays for his own.
+    void answerLost_data()
+    {
+        QTest::addColumn<QString>("told");
+        QTest::newRow("suspend_bill") << u"连接已断开"_s;
+        QTest::newRow("SBP_ls_GuaZhang") << u"连接已断开"_s;
+        QTest::newRow("pay_bill") << QString(); // the till asks again by itself
+        QTest::newRow("SBP_ls_rq_InitializeNextBill") << u"请不要重复收款"_s;
+    }
     void answerLost()
     {
         const QTemporaryDir place;
@@ -187,18 +204,41 @@ private slots:
         connection.host = place.path();
         Database database(connection);
         AtTheTill cashier(database, folder.path());
+        till.reset();
         cashier.open();
-        const double before = stock(article);
+        const double before = stock(article), cash = book(u"现金"_s);
         cashier.scan(article);
-        const Answer checkout(u"收款结帐"_s, [&] {
-            press(u"1, Return, Return"_s);
-            line.losesNextPayment = true;
-            press(u"Return"_s);
-        });
-        press(u"F12"_s);
-        QVERIFY(!line.losesNextPayment);
-        QCOMPARE(stock(article), before - 1);
+        line.lose(QTest::currentDataTag());
+        {
+            QFETCH(QString, told);
+            std::optional<Answer> lost;
+            if (!told.isEmpty())
+                lost.emplace(told);
+            {
+                const Answer remark(u"零售挂账备注"_s);
+                press(u"F10"_s);
+                QTest::qWait(20);
+            }
+            {
+                const Answer list(u"零售挂账单提取"_s, [] {
+                    press(u"Return"_s);
+                    QTest::qWait(20);
+                    if (QApplication::activeModalWidget()) // she tries again
+                        press(u"Return"_s);
+                });
+                press(u"F10"_s);
+            }
+            cashier.payCash();
+            QTest::qWait(20);
+        }
+        QVERIFY(line.hasLost());
         QCOMPARE(cashier.till->lines().totals().count, 0);
+        cashier.scan(u"01020003"_s);
+        cashier.payCash();
+        QCOMPARE(stock(article), before - 1);
+        QCOMPARE(book(u"现金"_s), cash + 16.8 + 6.8);
+        QCOMPARE(value(u"select count(*) from gz_pos_mast"_s), u"0"_s);
+        QCOMPARE(faults(), QString());
     }
 };
 
