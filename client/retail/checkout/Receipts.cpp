@@ -95,3 +95,13 @@ Report Receipts::report(const SoldBill &bill, bool inBatch) const
 {
     return receiptReport(m_session, m_settings, m_key, bill, inBatch);
 }
+
+void afterPayment(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (ConnectionLost &lost) {
+        lost.text = u"这一单已经完成，请不要重复收款或退款。\n与数据库服务器的连接已断开，恢复后可以继续。"_s;
+        throw;
+    }
+}

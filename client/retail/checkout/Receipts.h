@@ -28,3 +28,6 @@ private:
     const TillSettings &m_settings;
     const QString m_key;
 };
+
+// What follows when a bill is done. Where the server is lost there, nobody takes or gives the money twice.
+void afterPayment(const std::function<void()> &work);

@@ -325,9 +325,11 @@ void TFrmLs_pos_refund::refund()
                                     "lshh_hj => :lshh_hj, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s,
                                       done },
         [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
-    const QList<Rows> receipt = read(receiptAnywhere(made.serial));
-    beginAnew();
-    m_receipts.handOut(billFound(receipt), [this](const QString &text) { tell(this, text); });
+    afterPayment([&] {
+        const QList<Rows> receipt = read(receiptAnywhere(made.serial));
+        beginAnew();
+        m_receipts.handOut(billFound(receipt), [this](const QString &text) { tell(this, text); });
+    });
 }
 
 void TFrmLs_pos_refund::designReceipt()

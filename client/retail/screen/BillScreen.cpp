@@ -160,12 +160,7 @@ void BillScreen::finish()
     if (m_settings.asksSupervisorForEachReturn)
         m_mayReturn = false;
 
-    try {
-        handOut(SoldBill(begin(receiptOf(BillPlace::Open, m_head.serial()))));
-    } catch (ConnectionLost &lost) {
-        lost.text = u"这一单已经完成，请不要重复收款。\n与数据库服务器的连接已断开，恢复后会自动开始下一单。"_s;
-        throw;
-    }
+    afterPayment([this] { handOut(SoldBill(begin(receiptOf(BillPlace::Open, m_head.serial())))); });
     focusAfterCheckout();
 }
 
