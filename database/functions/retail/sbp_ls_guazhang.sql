@@ -5,7 +5,8 @@ create or replace function SBP_ls_GuaZhang(
 language plpgsql as $$
 begin
     perform from gz_pos_mast m where m.gzdjbh = SBP_ls_GuaZhang.gzdjbh for update;
-    if not found and exists (select from tmp_pos_mxls l where l.lshh = SBP_ls_GuaZhang.lshh) then
+    if not found and exists (select from tmp_pos_mxls l
+                             where (l.lshh, l.sktid) = (SBP_ls_GuaZhang.lshh, SBP_ls_GuaZhang.ktid)) then
         return;
     elsif not found then
         perform refuse(3, format('挂账单 %s 已经被提取或删除，请刷新后重新选择', gzdjbh));

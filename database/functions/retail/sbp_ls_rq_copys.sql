@@ -1,6 +1,7 @@
 -- Several doses of a herbal prescription: all quantities times the new number, divided by the old one. Gifts come anew
 -- with what earns them, and pieces that an offer or another batch has put into a line of their own go back to the
--- others, unless the cashier has chosen their batch.
+-- others, unless the cashier has chosen their batch. The bill itself says how many doses it has: after a lost answer its
+-- screen may know another number.
 create or replace function SBP_ls_rq_copys(
     lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text, copys numeric, oldcopys numeric) returns void
 language plpgsql as $$
@@ -10,7 +11,8 @@ begin
     if copys is null or copys < 1 or copys <> trunc(copys) or coalesce(oldcopys, 0) < 1 then
         perform refuse(1, '购买份数必须是不小于 1 的整数，请重新填写');
     end if;
-    if exists (select from tmp_pos_mast m where (m.lshh, m.copys) = (SBP_ls_rq_copys.lshh, SBP_ls_rq_copys.copys)) then
+    oldcopys := coalesce((select nullif(m.copys, 0) from tmp_pos_mast m where m.lshh = SBP_ls_rq_copys.lshh), oldcopys);
+    if oldcopys = copys then
         return;
     end if;
     delete from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh and l.is_zengpin = '是';

@@ -83,6 +83,24 @@ private:
     std::thread m_thread;
 };
 
+// A till behind such a line.
+struct FarTill
+{
+    FarTill(Connection server, const QString &folder)
+        : line(std::make_unique<Line>(server.host, place.path()))
+    {
+        server.host = place.path();
+        database = std::make_unique<Database>(server);
+        cashier = std::make_unique<AtTheTill>(*database, folder);
+        cashier->open();
+    }
+
+    QTemporaryDir place;
+    std::unique_ptr<Line> line;
+    std::unique_ptr<Database> database;
+    std::unique_ptr<AtTheTill> cashier;
+};
+
 // Sells one article and dies as soon as the server takes long.
 int sellAndDie(const QStringList &arguments)
 {
@@ -198,17 +216,12 @@ private slots:
     }
     void answerLost()
     {
-        const QTemporaryDir place;
-        Line line(shop.connection().host, place.path());
-        Connection connection = shop.connection();
-        connection.host = place.path();
-        Database database(connection);
-        AtTheTill cashier(database, folder.path());
         till.reset();
-        cashier.open();
+        const FarTill far(shop.connection(), folder.path());
+        AtTheTill &cashier = *far.cashier;
         const double before = stock(article), cash = book(u"现金"_s);
         cashier.scan(article);
-        line.lose(QTest::currentDataTag());
+        far.line->lose(QTest::currentDataTag());
         {
             QFETCH(QString, told);
             std::optional<Answer> lost;
@@ -231,7 +244,7 @@ private slots:
             cashier.payCash();
             QTest::qWait(20);
         }
-        QVERIFY(line.hasLost());
+        QVERIFY(far.line->hasLost());
         QCOMPARE(cashier.till->lines().totals().count, 0);
         cashier.scan(u"01020003"_s);
         cashier.payCash();
@@ -239,6 +252,32 @@ private slots:
         QCOMPARE(book(u"现金"_s), cash + 16.8 + 6.8);
         QCOMPARE(value(u"select count(*) from gz_pos_mast"_s), u"0"_s);
         QCOMPARE(faults(), QString());
+    }
+
+    // Nobody hears that there are three. Then he wants two.
+    void dosesLost()
+    {
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        const auto take = [](const QString &doses) {
+            const Answer copies(u"填写购买份数"_s, [&doses] {
+                press(u"Ctrl+A"_s);
+                type(doses);
+                press(u"Return"_s);
+            });
+            press(u"Ctrl+F5"_s);
+            QTest::qWait(20);
+        };
+        far.cashier->scan(article);
+        far.line->lose("SBP_ls_rq_copys");
+        {
+            const Answer lost(u"连接已断开"_s);
+            take(u"3"_s);
+        }
+        take(u"2"_s);
+        QCOMPARE(far.cashier->till->lines().totals().quantity, 2.0);
+        far.cashier->payCash();
+        QCOMPARE(number(u"select copys from retmast order by lshh desc limit 1"_s), 2.0);
     }
 };
 
