@@ -17,9 +17,8 @@ TestShop::TestShop(const QString &original)
 
 TestShop::~TestShop()
 {
-    static Database postgres(server(u"postgres"_s)); // its own: the next shop doesn't wait
     m_database.reset();
-    postgres.runAside({ u"drop database %1 with (force)"_s.arg(m_connection.database) });
+    Database(server(u"postgres"_s)).run(u"drop database %1 with (force)"_s.arg(m_connection.database));
 }
 
 QString TestShop::original()
