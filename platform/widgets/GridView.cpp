@@ -936,7 +936,8 @@ void GridView::painted(const QModelIndex &index, const QRect &rect, const CellDe
 void GridView::paintEvent(QPaintEvent *event)
 {
     QPainter painter(viewport());
-    const bool isOnScreen = painter.paintEngine()->paintDevice() == backingStore()->paintDevice(); // else in a picture
+    QBackingStore *const screen = backingStore();
+    const bool isOnScreen = screen && painter.paintEngine()->paintDevice() == screen->paintDevice(); // else in a picture
     m_painting = isOnScreen ? event->region() : QRegion();
     painter.end();
     const int offset = verticalHeader()->offset();

@@ -66,6 +66,7 @@ private slots:
     void readOnlyGridTakesTheRow();
     void removesAfterAQuestion();
     void nothingShownIsOutOfDate();
+    void drawnWithoutAScreen();
 
 private:
     QTableView *view() { return static_cast<QTableView *>(m_grid->view()); }
@@ -715,6 +716,14 @@ void GridTest::nothingShownIsOutOfDate()
         const QRect wrong = outdated(m_window.get());
         QVERIFY2(wrong.isEmpty(), qPrintable(taken.mid(qMax(0, i - 9)).join(u'|')));
     }
+}
+
+void GridTest::drawnWithoutAScreen()
+{
+    Grid grid;
+    grid.setDataset(m_data.get());
+    grid.setColumns(m_grid->columns());
+    QVERIFY(!grid.grab().isNull());
 }
 
 QTEST_MAIN(GridTest)
