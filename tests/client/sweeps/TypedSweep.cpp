@@ -145,6 +145,13 @@ class TypedSweep : public QObject, Walk
             && !window.windowTitle().contains(paper) && m_done.count(kind) < (window.isModal() ? 2 : 1)
             && !saving(window).isEmpty()) // a new record, an old one
             m_done += kind, typeAndSave(window, kind);
+        else if (!isLeaving && !window.isModal() && !isMessage(window) && !m_done.contains(kind) && m_kept.isEmpty()
+            && !window.windowTitle().contains(paper)) { // only left
+            m_done += kind;
+            m_typist->marks.clear();
+            m_typist->fill(window);
+            m_kept = m_typist->places;
+        }
     }
 
     // What still stands in a box of the bill counts when it is paid or put aside.
@@ -273,8 +280,10 @@ class TypedSweep : public QObject, Walk
         m_typist->fill(window);
         if (still)
             m_typist->typeOn(window);
-        if (!isDialog)
+        if (!isDialog) {
+            m_kept = m_typist->places;
             m_refusals.insert(kind, {}); // its text is typed in dialogs, if anywhere
+        }
         for (int attempt = 0; still && attempt < 20 && !m_typist->marks.isEmpty(); ++attempt) {
             Content content = contentOf(window);
             const Content cells = contentOf(window, Of::Cells);
@@ -477,6 +486,10 @@ class TypedSweep : public QObject, Walk
         if (mark.isEmpty())
             return;
         const Content content = contentOf(*window);
+        if (content.key(mark).isEmpty())
+            return fault(u"what is typed vanishes at once, the focus is on “%1” in “%2”"_s.arg(
+                QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(),
+                QApplication::activeWindow() ? QApplication::activeWindow()->windowTitle() : QString()));
         m_typist->meanwhile([&] { lookAtAnotherTab(); });
         if (!window)
             return fault(u"another tab closes it"_s);
