@@ -96,6 +96,8 @@ int main(int argc, char **argv)
     till.show();
     QApplication::processEvents();
     auto *const field = till.findChild<QLineEdit *>(u"spbh"_s);
+    field->setFocus(); // where a cashier has the cursor
+    QApplication::processEvents();
     const auto scan = [&] {
         field->setText(article());
         QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
