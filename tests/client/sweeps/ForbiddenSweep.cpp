@@ -10,39 +10,31 @@ class ForbiddenSweep : public QObject, Walk
 {
     Q_OBJECT
 
-    using State = QHash<QString, QString>; // a hash of each table
-    State m_original; // of all of them
-    std::optional<State> m_before; // of those that had been written to
+    using Written = QHash<QString, int>; // how many rows of each table, also those that have been taken back
+    std::optional<Written> m_before;
     Typist m_typist;
 
     QString loginName() const override { return u"lza"_s; }
 
     void prepareShop(TestShop &original) override
     {
-        original.database().runScript(R"(
-            insert into S_JueSe_UserList (jsID, ZhyID) select 'admin', ZhyID from S_Info_ZhiYuan where LoginName = 'lza';
-            create function state(of_all boolean) returns table (name text, hash numeric) language plpgsql as $$
-            begin
-                for name in select relname from pg_stat_user_tables
-                            where relname !~* '^(te?mp_|s_logs|errormessage|call_done)'
-                              and (of_all or n_tup_ins + n_tup_upd + n_tup_del > 0) loop
-                    execute format('select sum(hashtextextended(cast(t as text), 0) %% 1000000007) from %I t', name) into hash;
-                    return next;
-                end loop;
-            end $$;)");
-        m_original = state(original.database(), true);
+        original.database().run(u"insert into S_JueSe_UserList (jsID, ZhyID) "
+                                "select 'admin', ZhyID from S_Info_ZhiYuan where LoginName = 'lza'"_s);
     }
 
     void prepare() override { m_before.reset(); }
 
-    static State state(Database &database, bool ofAll = false)
+    Written written()
     {
-        database.run(u"select pg_stat_force_next_flush()"_s); // what has been written to is counted from then on
-        State state;
-        for (const Rows rows = database.run(u"select * from state(:all)"_s, { { u"all"_s, ofAll } });
+        Database &database = shop->database();
+        database.run(u"select pg_stat_force_next_flush()"_s); // counts all that it has done until then
+        Written written;
+        for (const Rows rows = database.run(uR"(
+                 select relname as name, n_tup_ins + n_tup_upd + n_tup_del as count from pg_stat_user_tables
+                 where relname !~* '^(te?mp_|s_logs|errormessage|call_done)')"_s);
              const Rows::Row row : rows)
-            state.insert(row.text(u"name"), row.text(u"hash"));
-        return state;
+            written.insert(row.text(u"name"), row.integer(u"count"));
+        return written;
     }
 
     void see(QWidget &window) override
@@ -62,7 +54,7 @@ class ForbiddenSweep : public QObject, Walk
             }
         shop->database().run(
             u"delete from S_JueSe_UserList where ZhyID = :user"_s, { { u"user"_s, session->user().id } });
-        m_before = state(shop->database());
+        m_before = written();
     }
 
     void answer(QWidget &window)
@@ -101,9 +93,9 @@ class ForbiddenSweep : public QObject, Walk
     {
         if (!m_before) // it didn't open
             return;
-        const State after = state(shop->database());
+        const Written after = written();
         for (auto each = after.cbegin(); each != after.cend(); ++each)
-            if (each.value() != m_before->value(each.key(), m_original.value(each.key())))
+            if (each.value() != m_before->value(each.key()))
                 fault(u"changed "_s + each.key());
     }
 
