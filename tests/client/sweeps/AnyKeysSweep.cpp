@@ -64,6 +64,8 @@ class AnyKeysSweep : public QObject, Walk
         QStringList steps;
         while (steps.size() < (many ? many : 60))
             steps += (luck.bounded(3) == 0 ? u"other "_s : QString()) + one();
+        for (const QString &step : { u"lines"_s, u"other lines"_s }) // both begin with nothing
+            steps.insert(steps.size() / 4, step);
         return steps;
     }
 
@@ -77,7 +79,9 @@ class AnyKeysSweep : public QObject, Walk
             return;
         step.remove(u"other "_s);
         const QString how = step.section(u' ', 0, 0), what = step.section(u' ', 1);
-        if (how == u"click" || how == u"menu") {
+        if (how == u"lines") {
+            addLines(window, shop->database(), 3);
+        } else if (how == u"click" || how == u"menu") {
             const int number = what.toInt();
             QList<QWidget *> places = window.findChildren<QWidget *>();
             places.removeIf([](const QWidget *each) { return !each->isVisible() || each->visibleRegion().isEmpty(); });
@@ -172,9 +176,6 @@ class AnyKeysSweep : public QObject, Walk
     {
         {
             OtherClient other(*this); // works with the same goods and documents
-            addLines(window, shop->database(), 3);
-            if (QWidget *const page = other.page())
-                addLines(*page, other.database, 3);
             takeAll(&window, other);
             while (QWidget *const list = QApplication::activePopupWidget()) // nobody leaves the window below it
                 list->close();

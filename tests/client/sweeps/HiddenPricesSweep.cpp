@@ -24,6 +24,7 @@ class HiddenPricesSweep : public QObject, Walk
             insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID)
             select qxID, gnbh, CaoZuoID from own, S_FunctionModuleList, S_Info_CaoZuo;
 
+            update spkfk set yp_zhucang = '冷藏(2-8℃)'; -- there is a paper for them
             set session_replication_role = replica;
             do $$
             declare

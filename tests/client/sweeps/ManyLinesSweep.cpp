@@ -55,7 +55,7 @@ class ManyLinesSweep : public QObject, Walk
     {
         if (m_lines == few)
             m_questions.insert(way(), questions);
-        else if (const int before = m_questions.value(way(), questions); questions - before < many - few)
+        else if (const int before = m_questions.value(way(), questions); questions - before < (many - few) / 2)
             return;
         else if (!m_isSure)
             m_suspected += way();

@@ -430,6 +430,9 @@ void Walk::giveCommands(QWidget *window)
         fill(*window);
         if (still && way.command)
             give(window, way.caption, [&] { start(way); });
+        const auto *const button = qobject_cast<QAbstractButton *>(way.command);
+        if (const QString now = button ? plain(button->text()) : QString(); !now.isEmpty() && now != way.caption)
+            give(window, now, [&] { start(way); }); // 修改 is 保存 by now
         if (still && still->isVisible() && seesFilled() && bringsRows(way.caption)) {
             m_way += way.caption;
             wake(*window);

@@ -23,7 +23,7 @@ class PlainWords : public Look
 
     bool isMark(const QString &text) const
     {
-        static const QRegularExpression mark(u"\\{?[0-9A-F]{8}-[0-9A-F]{4}|\\w+_\\w+|/\\w+/|<-+>"_s),
+        static const QRegularExpression mark(u"\\{?[0-9A-F]{8}-[0-9A-F]{4}|\\w+_\\w+|/\\w+/|<-+>|\\d\\.\\d+e\\+\\d"_s),
             word(u"[A-Za-z]{3,}"_s), chinese(u"\\p{Han}"_s),
             key(u"(Ctrl|Alt|Shift) *\\+ *[^ )]+|PgUp|PgDown|Insert|Esc"_s);
         static const QSet<QString> known{ u"excel"_s, u"mmol"_s, u"mmhg"_s };
