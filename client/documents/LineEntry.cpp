@@ -420,7 +420,7 @@ void LineEntry::checkCost()
         { .yesIsDefault = true, .sign = Sign::Warning, .title = u"成本拦截提示"_s });
     if (!stops)
         refuseAt(u"hshj"_s, u"对不起，低于成本价，你不能销售此商品"_s);
-    const QString told = maySeeCost(m_document.session()) ? u",成本价为："_s + QString::number(cost) : QString();
+    const QString told = maySeeCost(m_document.session()) ? u",成本价为："_s + formatted(cost, u"0.00##"_s) : QString();
     if (*stops)
         refuseAt(u"hshj"_s, u"当前售价已经低于成本价,不能销售"_s + told);
     settle(matter);
