@@ -7,7 +7,8 @@ class LooksSweep : public QObject, Walk
 {
     Q_OBJECT
 
-    const std::unique_ptr<Look> looks[4]{ farServer(*this), plainWords(*this), keyboard(*this), nothingCut(*this) };
+    const std::unique_ptr<Look> looks[5]{ comesAlong(*this), farServer(*this), plainWords(*this), keyboard(*this),
+        nothingCut(*this) };
 
     bool m_isLooking = false;
 

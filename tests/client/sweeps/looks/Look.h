@@ -18,6 +18,7 @@ protected:
     Walk &walk;
 };
 
+std::unique_ptr<Look> comesAlong(Walk &walk);
 std::unique_ptr<Look> farServer(Walk &walk);
 std::unique_ptr<Look> plainWords(Walk &walk);
 std::unique_ptr<Look> keyboard(Walk &walk);

@@ -78,3 +78,5 @@ begin
     perform SBP_PanDian_Input_Save_pdb('busy');
     delete from temp_PanDian_Input_Records;
 end $$;
+
+update gsp_jxdjhz set piaohao = '8801', dhwd = '6.5'; -- what a delivery came with
