@@ -54,7 +54,8 @@ class Keyboard : public Look, QObject
             const QString shown = key.match(text.text.trimmed()).captured(1);
             if (shown.isEmpty() || text.colour == look::inkOff || isStartedBy(window, shown))
                 continue;
-            if (auto *const list = window.findChild<QTableView *>()) // in a box, F4 opens what it offers
+            auto *const list = window.findChild<QTableView *>();
+            if (list && shown == u"F4") // in a box it opens what that one offers
                 list->setFocus();
             if (!isStartedBy(window, shown))
                 walk.fault(u"%1 does nothing"_s.arg(text.text));
