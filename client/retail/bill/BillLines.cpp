@@ -57,6 +57,7 @@ void BillLines::open()
 void BillLines::open(const Rows &read)
 {
     m_rows.open(linesOf(m_head.serial()), read);
+    m_lostAnswers = m_session.database().lostAnswers();
     m_terms.begin();
 }
 

@@ -113,6 +113,7 @@ private:
     QJsonArray changes(const OnCounter &goods); // the lines that differ
     // Writes them. For the goods that are `asked` for the stock must be there.
     void write(const OnCounter &goods, const QSet<QString> &asked = {});
+    bool isUncertain() const;
     bool isUnwritten(int row) const; // nothing of it stands in the database yet
     void renewGifts(const OnCounter &goods, const QString &article, QJsonArray &changes, int &last) const;
     bool isGiven(int row) const; // by an offer
@@ -140,6 +141,7 @@ private:
     Dataset m_rows;
     BillTerms m_terms;
     Rows m_written; // all lines, as the last change has left them
+    int m_lostAnswers = 0; // when they were read
     QStringList m_told; // of the stock of this bill's goods: once, however often they are scanned
     QHash<QString, bool> m_onPrescription; // of the goods that are known
     bool m_isChecking = false;

@@ -213,12 +213,16 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
     const QJsonArray changes = this->changes(goods);
     if (goods.isKept && changes.isEmpty())
         return m_terms.settle();
+    const Values bill{ { u"lshh"_s, m_head.serial() }, { u"changes"_s, asText(changes) },
+        { u"asked"_s, asText(QJsonArray::fromStringList(asked.values())) } };
+    QList<Query> steps{ { u"select (w.line).*, w.told, w.spread from write_till_lines(:lshh, cast(:changes as jsonb), "
+                          "array(select jsonb_array_elements_text(cast(:asked as jsonb)))) w"_s,
+        bill } };
+    if (isUncertain())
+        steps.prepend({ u"delete from tmp_pos_mxls where lshh = :lshh"_s, bill });
     try {
-        m_written = m_session.database().run(
-            u"select (w.line).*, w.told, w.spread from write_till_lines(:lshh, cast(:changes as jsonb), "
-            "array(select jsonb_array_elements_text(cast(:asked as jsonb)))) w"_s,
-            { { u"lshh"_s, m_head.serial() }, { u"changes"_s, asText(changes) },
-                { u"asked"_s, asText(QJsonArray::fromStringList(asked.values())) } });
+        m_written = m_session.database().runTogether(steps).last();
+        m_lostAnswers = m_session.database().lostAnswers();
     } catch (const Refused &refused) {
         m_terms.forget(); // others may have bought what was left for gifts
         if (!m_rows.isEditing())
@@ -241,9 +245,16 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
         show();
 }
 
+// The answer to a line was lost: the server may have made several of it. With the next try all are written anew.
+bool BillLines::isUncertain() const
+{
+    return m_rows.isEditing() && m_session.database().lostAnswers() != m_lostAnswers;
+}
+
 bool BillLines::isUnwritten(int row) const
 {
-    return (m_rows.isEditing() && row == m_rows.currentRow()) || m_rows.valueAt(row, u"RowID").isNull();
+    return isUncertain() || (m_rows.isEditing() && row == m_rows.currentRow())
+        || m_rows.valueAt(row, u"RowID").isNull();
 }
 
 QJsonObject BillLines::gone(int row) const
@@ -263,7 +274,7 @@ void BillLines::renewGifts(const OnCounter &goods, const QString &article, QJson
     const auto gift = std::ranges::find_if(
         goods.bill.gifts, [&](const Priced &each) { return goods.items[each.item].article == article; });
     const bool hasGift = gift != goods.bill.gifts.end();
-    if (rounded(given) == (hasGift ? gift->pieces : 0))
+    if (!isUncertain() && rounded(given) == (hasGift ? gift->pieces : 0))
         return;
     for (const QJsonValue &each : std::as_const(old))
         changes += each;

@@ -82,17 +82,31 @@ void BillScreen::storeHead()
     m_head.store();
 }
 
-bool BillScreen::beginLine()
+void BillScreen::startLine()
+{
+    catchUp();
+    m_lineFields->collect();
+    const Dataset &rows = m_lines.rows();
+    if (rows.state() != Dataset::State::Insert || !rows.text(u"spid").isEmpty())
+        m_lines.start(); // else its quantity may have been typed first
+}
+
+// As long as the server is away there would be no end of boxes: each gives back the focus, which comes here again.
+void BillScreen::startLineQuietly()
+{
+    try {
+        startLine();
+    } catch (const ConnectionLost &lost) {
+        hint(lost.text);
+        throw Refused();
+    }
+}
+
+bool BillScreen::beginLine(bool isAsked)
 {
     if (m_lines.isChecking()) // a dialog has just given the focus back
         return false;
-    const bool isBegun = attempt([this] {
-        catchUp();
-        m_lineFields->collect();
-        const Dataset &rows = m_lines.rows();
-        if (rows.state() != Dataset::State::Insert || !rows.text(u"spid").isEmpty())
-            m_lines.start(); // else its quantity may have been typed first
-    });
+    const bool isBegun = attempt([&] { isAsked ? startLine() : startLineQuietly(); });
     if (isBegun && !m_waiting.isEmpty())
         m_next.start(0);
     return isBegun;

@@ -187,7 +187,7 @@ QWidget *BillScreen::makeLineFields()
         if (field.isModified()) // by now: a new line would take the first digits of a scan, and begins with its Enter
             return;
         if (field.name() == u"spbh" && wasReady)
-            beginLine();
+            beginLine(false);
         else
             static_cast<QLineEdit *>(field.widget())->selectAll();
     };

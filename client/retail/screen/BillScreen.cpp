@@ -139,6 +139,7 @@ void BillScreen::finish()
     if (!mayDo(u"20009"_s))
         throw Refused(u"对不起，你没有收款权限"_s);
     const bool isReady = attempt([this] {
+        catchUp();
         takeTyped();
         confirmSlipChange();
         requireBuyer();
@@ -160,6 +161,7 @@ void BillScreen::finish()
     if (m_settings.asksSupervisorForEachReturn)
         m_mayReturn = false;
 
+    m_lostAnswers = -1; // until the next bill has begun: nothing more comes onto this one
     afterPayment([this] { handOut(SoldBill(begin(receiptOf(BillPlace::Open, m_head.serial())))); });
     focusAfterCheckout();
 }
@@ -183,7 +185,9 @@ void BillScreen::catchUp()
         if (const SoldBill bill = billFound(begin(receiptAnywhere(m_head.serial()))); !bill.head.isEmpty())
             handOut(bill);
         m_waiting = scanned;
-    } else if (!m_lines.rows().isEditing()) {
+    } else if (m_lines.rows().isEditing()) {
+        return; // and asked about again
+    } else {
         m_lines.open();
         if (hadGoods && m_lines.rows().isEmpty())
             forgetCustomer();
@@ -253,6 +257,7 @@ QList<Rows> BillScreen::begin(const QList<Query> &questions)
     takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
     QList<Rows> answers = m_head.next(questions);
     m_lines.open(answers.takeLast());
+    m_lostAnswers = m_session.database().lostAnswers();
     m_note.keep(m_head.serial());
     hint(u"欢迎光临..."_s);
     showTotals();

@@ -92,7 +92,9 @@ private:
     bool attempt(const std::function<void()> &work);
     bool handleLineKey(Field &field, const QKeyEvent &key);
     void enterGoods(const QString &typed);
-    bool beginLine();
+    void startLine();
+    void startLineQuietly();
+    bool beginLine(bool isAsked = true); // or only the focus has come
     void enterWaiting();
     void keepWaiting(const QString &code);
     bool handleGridKey(const QString &column, QKeyEvent &key);

@@ -39,6 +39,13 @@ public:
         m_loses = true;
     }
     bool hasLost() const { return !m_loses; }
+    // Once that function has answered, the server is out of reach.
+    void cutAfter(const QByteArray &function)
+    {
+        m_function = function;
+        m_cuts = true;
+    }
+    void mend() { m_isCut = false; }
 
 private:
     static sockaddr_un address(const QString &path)
@@ -51,6 +58,8 @@ private:
     void run()
     {
         for (int client; (client = accept(m_listener, nullptr, nullptr)) >= 0; close(client)) {
+            if (m_isCut)
+                continue;
             const int server = socket(AF_UNIX, SOCK_STREAM, 0);
             const sockaddr_un place = address(m_server);
             if (connect(server, reinterpret_cast<const sockaddr *>(&place), sizeof place) == 0)
@@ -63,7 +72,7 @@ private:
     {
         QByteArray piece(1 << 16, '\0');
         pollfd ends[] = { { client, POLLIN, 0 }, { server, POLLIN, 0 } };
-        for (bool isLost = false;;) {
+        for (bool isLost = false, isLast = false;;) {
             poll(ends, 2, -1);
             const bool isAnswer = ends[1].revents;
             const ssize_t size = read(isAnswer ? server : client, piece.data(), piece.size());
@@ -71,14 +80,19 @@ private:
                 return;
             if (!isAnswer && m_loses && piece.first(size).contains(m_function))
                 isLost = m_loses.exchange(false);
+            if (!isAnswer && m_cuts && piece.first(size).contains(m_function))
+                isLast = m_cuts.exchange(false);
+            m_isCut = isAnswer && isLast && piece.first(size).endsWith(QByteArray("Z\0\0\0\5I", 6));
             if (write(isAnswer ? client : server, piece.constData(), size) != size)
+                return;
+            if (m_isCut)
                 return;
         }
     }
 
     QString m_server;
     QByteArray m_function;
-    std::atomic_bool m_loses = false;
+    std::atomic_bool m_loses = false, m_cuts = false, m_isCut = false;
     int m_listener;
     std::thread m_thread;
 };
@@ -252,6 +266,82 @@ private slots:
         QCOMPARE(book(u"现金"_s), cash + 16.8 + 6.8);
         QCOMPARE(value(u"select count(*) from gz_pos_mast"_s), u"0"_s);
         QCOMPARE(faults(), QString());
+    }
+
+    // The server goes when it has answered. The next customer's goods don't come onto the bill that is paid.
+    void cutAfterPayment()
+    {
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        AtTheTill &cashier = *far.cashier;
+        const double before = stock(article), cash = book(u"现金"_s);
+        cashier.scan(article);
+        far.line->cutAfter("pay_bill");
+        {
+            const Answer lost(u"请不要重复收款"_s);
+            cashier.payCash();
+            QTest::qWait(100);
+        }
+        far.line->mend();
+        cashier.scan(u"01020003"_s);
+        QCOMPARE(cashier.till->lines().totals().count, 1);
+        cashier.payCash();
+        QCOMPARE(stock(article), before - 1);
+        QCOMPARE(book(u"现金"_s), cash + 16.8 + 6.8);
+        QCOMPARE(faults(), QString());
+    }
+
+    // She is told once, not again and again: the goods are on the screen, and she sees them.
+    void away()
+    {
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        far.line->cutAfter("write_till_lines");
+        far.cashier->scan(article);
+        {
+            const Answer lost(u"不能连接数据库服务器"_s);
+            press(u"Up, 2, Return"_s);
+            QTest::qWait(100);
+        }
+        far.line->mend();
+        far.cashier->payCash();
+        QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 33.6);
+    }
+
+    // The server has made several lines of the five, and nobody hears of it. He pays for five, and his gift stays one.
+    void quantityLost()
+    {
+        const QString promoted = u"01020003"_s;
+        shop.database().run(
+            u"insert into cuxfahz (cxfabh, cxfamch, youxj) values ('CX3', '促销', 3) on conflict do nothing"_s);
+        shop.database().run(uR"(
+            insert into cuxfamx (cxfabh, plh, youxj, cxksrq, cxkssj, cxjsrq, cxjssj, spid, spbh, spmch, cxjg, cxshl, zengpshl, cxje, cxkoul)
+            select 'CX3', 1, 3, '2000-01-01', '00:00:00', '2099-12-31', '23:59:59', spid, spbh, spmch, lshj, 2, 1, 0, 100
+            from spkfk where spbh = '%1')"_s.arg(promoted));
+        setUp(u"启用商品促销"_s, u"是"_s);
+        makeBatchesSmall(article, 2);
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        AtTheTill &cashier = *far.cashier;
+        const double before = stock(article), others = stock(promoted);
+        cashier.scan(promoted);
+        cashier.scan(promoted);
+        cashier.scan(article);
+        QCOMPARE(cashier.till->lines().totals().quantity, 4.0);
+        far.line->lose("write_till_lines");
+        {
+            const Answer lost(u"连接已断开"_s);
+            press(u"Up, 5, Return"_s);
+            QTest::qWait(20);
+        }
+        QVERIFY(far.line->hasLost());
+        cashier.scan(u"01020009"_s);
+        QCOMPARE(cashier.till->lines().totals().quantity, 5.0 + 3 + 1);
+        cashier.payCash();
+        QCOMPARE(stock(article), before - 5);
+        QCOMPARE(stock(promoted), others - 3);
+        QCOMPARE(faults(), QString());
+        shop.database().run(u"delete from cuxfamx"_s);
     }
 
     // Nobody hears that there are three. Then he wants two.
