@@ -1,5 +1,8 @@
+#include "client/documents/DocumentForm.h"
 #include "platform/data/Files.h"
+#include "platform/widgets/Grid.h"
 #include "tests/client/sweeps/Shown.h"
+#include "tests/client/sweeps/Typist.h"
 #include "tests/client/sweeps/Walk.h"
 
 #include <QFileInfo>
@@ -58,6 +61,19 @@ class HiddenPricesSweep : public QObject, Walk
             fault(where + text.left(200).simplified());
     }
 
+    // Below its cost.
+    void sellFor(QWidget &window, const QString &price)
+    {
+        for (Grid *const grid : gridsOf(window)) {
+            if (!grid->dataset() || grid->dataset()->isEmpty() || grid->dataset()->text(u"hshj").isEmpty())
+                continue;
+            grid->setFocus();
+            grid->setCurrentField(u"hshj"_s);
+            type(price);
+            press(u"Return"_s);
+        }
+    }
+
     void see(QWidget &window) override
     {
         for (const QString &text : shownIn(window)) {
@@ -65,6 +81,8 @@ class HiddenPricesSweep : public QObject, Walk
             if (text.contains(u"不认识的内容")) // what is withheld prints empty, without a word
                 fault(text);
         }
+        if (!isLeaving && dynamic_cast<const Tdj_design_frm *>(&window))
+            sellFor(window, u"1"_s);
     }
 
     void wrote(const QString &file) override
