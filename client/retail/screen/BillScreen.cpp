@@ -25,6 +25,7 @@
 using namespace Qt::StringLiterals;
 
 static constexpr int lowerHeight = 158; // of the line that is being typed
+static constexpr int isDone = -1; // no count of lost answers: this bill is over, and the next one hasn't begun
 
 BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     : m_session(session)
@@ -161,7 +162,7 @@ void BillScreen::finish()
     if (m_settings.asksSupervisorForEachReturn)
         m_mayReturn = false;
 
-    m_lostAnswers = -1; // until the next bill has begun: nothing more comes onto this one
+    m_lostAnswers = isDone;
     afterPayment([this] { handOut(SoldBill(begin(receiptOf(BillPlace::Open, m_head.serial())))); });
     focusAfterCheckout();
 }
@@ -180,7 +181,7 @@ void BillScreen::catchUp()
         return;
     const bool hadGoods = m_lines.totals().count > 0;
     m_lines.dropUnfinished();
-    if (m_head.isOver()) {
+    if (m_lostAnswers == isDone || m_head.isOver()) {
         const QStringList scanned = m_waiting; // for the next customer
         if (const SoldBill bill = billFound(begin(receiptAnywhere(m_head.serial()))); !bill.head.isEmpty())
             handOut(bill);

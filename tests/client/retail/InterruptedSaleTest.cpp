@@ -1,3 +1,4 @@
+#include "client/retail/slips/SlipStation.h"
 #include "tests/client/retail/OpenTill.h"
 
 #include <QProcess>
@@ -289,6 +290,35 @@ private slots:
         QCOMPARE(stock(article), before - 1);
         QCOMPARE(book(u"现金"_s), cash + 16.8 + 6.8);
         QCOMPARE(faults(), QString());
+    }
+
+    // The same where slips are priced: each customer gets his own.
+    void cutAfterSlip()
+    {
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        far.cashier->till.reset();
+        TLs_pos_huajia station(far.cashier->session,
+            ModuleCall{ .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s });
+        station.show();
+        QVERIFY(QTest::qWaitForWindowActive(&station));
+        station.setFocus();
+        const auto handOver = [&](const QString &code) {
+            scan(code);
+            const Answer handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+            QTest::qWait(100);
+        };
+        Answer prints(u"零售打印提示"_s, u"Esc"_s);
+        prints.isForAll = true;
+        far.line->cutAfter("hand_over_slip");
+        {
+            const Answer lost(u"请不要重复收款"_s);
+            handOver(article);
+        }
+        far.line->mend();
+        handOver(u"01020003"_s);
+        QCOMPARE(value(u"select string_agg(sshje::text, ' ' order by lshh) from tmp_pos_mast_hj"_s), u"16.8 6.8"_s);
     }
 
     // She is told once, not again and again: the goods are on the screen, and she sees them.
