@@ -25,7 +25,8 @@
 using namespace Qt::StringLiterals;
 
 static constexpr int lowerHeight = 158; // of the line that is being typed
-static constexpr int isDone = -1; // no count of lost answers: this bill is over, and the next one hasn't begun
+// No counts of lost answers: this bill is over, and the next one hasn't begun; or others have brought goods onto it.
+static constexpr int isDone = -1, hasNews = -2;
 
 BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     : m_session(session)
@@ -89,7 +90,11 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     m_lines.rows().takesScans = true; // the bill itself says what is wrong with a number
     m_lines.rows().onTyped = [this](const QString &column, const QVariant &typed) { return takeCell(column, typed); };
     connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] { showTotals(); });
-    connect(&m_lines.rows(), &Dataset::opened, this, [this] { showTotals(); });
+    connect(&m_lines.rows(), &Dataset::opened, this, [this] {
+        if (m_lostAnswers == hasNews)
+            m_lostAnswers = m_session.database().lostAnswers();
+        showTotals();
+    });
     connect(&m_lines.rows(), &Dataset::rowsRemoved, this, [this] { showTotals(); });
     connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });
     m_clock.start(1000);
@@ -223,6 +228,7 @@ void BillScreen::forgetCustomer()
 
 void BillScreen::welcomeBack(const Values &head, const QList<Query> &first)
 {
+    m_lostAnswers = hasNews; // should the server go before they are on the screen
     if (!m_head.welcomeBack(head, first))
         warnSoon(cardLost(head.value(u"CardCode").toString()));
 }

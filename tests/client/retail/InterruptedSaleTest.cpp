@@ -321,6 +321,34 @@ private slots:
         QCOMPARE(value(u"select string_agg(sshje::text, ' ' order by lshh) from tmp_pos_mast_hj"_s), u"16.8 6.8"_s);
     }
 
+    // It goes when a bill that was put aside has come back. His goods are there, and what is scanned follows them.
+    void cutAfterTakingUp()
+    {
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        far.cashier->scan(article);
+        {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+            QTest::qWait(20);
+        }
+        far.line->cutAfter("SBP_ls_GuaZhang");
+        {
+            const Answer lost(u"连接"_s);
+            const Answer list(u"零售挂账单提取"_s, [] {
+                press(u"Return"_s);
+                QTest::qWait(50);
+                press(u"Esc"_s);
+            });
+            press(u"F10"_s);
+            QTest::qWait(50);
+        }
+        far.line->mend();
+        far.cashier->scan(u"01020003"_s);
+        QCOMPARE(far.cashier->till->lines().totals().paid, 16.8 + 6.8);
+        far.cashier->payCash();
+    }
+
     // She is told once, not again and again: the goods are on the screen, and she sees them.
     void away()
     {
