@@ -227,6 +227,8 @@ void TFrmLs_pos_refund::findGoods()
 
 void TFrmLs_pos_refund::chooseLines()
 {
+    if (!m_paidBack.isEmpty())
+        return clearPaidBack();
     m_lines.settle();
     const bool isSlip = m_bySlip->isChecked();
     if (!chooseRefundLines(this, m_session,
@@ -295,6 +297,8 @@ void TFrmLs_pos_refund::removeLine()
 
 void TFrmLs_pos_refund::refund()
 {
+    if (!m_paidBack.isEmpty()) // or the same money would go out twice
+        return clearPaidBack();
     m_fields.collect();
     if (m_fields.text(u"team").isEmpty()) {
         m_fields.focus(*m_fields.field(u"team"));
@@ -319,17 +323,21 @@ void TFrmLs_pos_refund::refund()
     bill.refundedSale = sale.value(u"djbh").toString();
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)
         return m_payments.look();
-    Values done = known();
-    done.set({ { u"lshh"_s, made.serial }, { u"lshh_hj"_s, sale.value(u"lshh") } });
+    m_paidBack = known();
+    m_paidBack.set({ { u"lshh"_s, made.serial }, { u"lshh_hj"_s, sale.value(u"lshh") } });
+    afterPayment([this] { clearPaidBack(); });
+}
+
+void TFrmLs_pos_refund::clearPaidBack()
+{
     m_session.database().runAside({ u"select SBP_ls_pos_RefundClear(clientid => :clientid, lshh => :lshh, "
                                     "lshh_hj => :lshh_hj, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s,
-                                      done },
+                                      m_paidBack },
         [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
-    afterPayment([&] {
-        const QList<Rows> receipt = read(receiptAnywhere(made.serial));
-        beginAnew();
-        m_receipts.handOut(billFound(receipt), [this](const QString &text) { tell(this, text); });
-    });
+    const QList<Rows> receipt = read(receiptAnywhere(m_paidBack.value(u"lshh").toString()));
+    m_paidBack = {};
+    beginAnew();
+    m_receipts.handOut(billFound(receipt), [this](const QString &text) { tell(this, text); });
 }
 
 void TFrmLs_pos_refund::designReceipt()

@@ -33,6 +33,7 @@ private:
     void checkLine();
     void removeLine();
     void refund();
+    void clearPaidBack();
     void beginAnew();
     void designReceipt();
     Values known() const; // the workstation, the till, who works here
@@ -45,6 +46,7 @@ private:
     CustomerDisplay m_display;
     Dataset m_lines, m_tenders;
     Values m_sale; // that is taken back
+    Values m_paidBack; // the refund that is over, as long as its lines are still here: the server has gone meanwhile
 
     FieldGroup m_fields;
     QRadioButton *m_bySlip, *m_byGoods;

@@ -223,11 +223,11 @@ void TLs_huajia_jiesuan::settle()
         refresh();
         return m_payments.look();
     }
-    m_session.database().runAside(
-        { u"select SBP_ls_huajia_jiesuan_clear(:lshh, :slip, :till)"_s,
-            { { u"lshh"_s, serial }, { u"slip"_s, slip }, { u"till"_s, m_settings.tillId } } },
-        [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
     afterPayment([&] {
+        m_session.database().runAside(
+            { u"select SBP_ls_huajia_jiesuan_clear(:lshh, :slip, :till)"_s,
+                { { u"lshh"_s, serial }, { u"slip"_s, slip }, { u"till"_s, m_settings.tillId } } },
+            [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
         m_receipts.handOut(
             billFound(refresh(receiptAnywhere(serial))), [this](const QString &text) { tell(this, text); });
     });

@@ -1,3 +1,4 @@
+#include "client/retail/refunds/Refunds.h"
 #include "client/retail/slips/SlipStation.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -347,6 +348,41 @@ private slots:
         far.cashier->scan(u"01020003"_s);
         QCOMPARE(far.cashier->till->lines().totals().paid, 16.8 + 6.8);
         far.cashier->payCash();
+    }
+
+    // One of three comes back, and the server goes. Pressed again, the same money doesn't go out twice.
+    void cutAfterRefund()
+    {
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        far.cashier->scan(article);
+        press(u"Up, 3, Return"_s);
+        far.cashier->payCash();
+        far.cashier->till.reset();
+        TFrmLs_pos_refund window(far.cashier->session);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        window.setFocus();
+        const double cash = book(u"现金"_s);
+        type(value(u"select right(xiaoph, 4) from retmast where djlx = '810' order by lshh desc limit 1"_s));
+        press(u"Return"_s);
+        {
+            const Answer lines(u"零售退货选择"_s, u"Space, Return"_s);
+            press(u"Return"_s);
+        }
+        press(u"F2, 1, Return"_s);
+        far.line->cutAfter("pay_bill");
+        {
+            const Answer checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s), lost(u"请不要重复收款或退款"_s);
+            press(u"Alt+R"_s);
+            QTest::qWait(50);
+        }
+        far.line->mend();
+        press(u"Alt+R"_s);
+        QCOMPARE(book(u"现金"_s), cash - 16.8);
+        const Answer nothing(u"没有商品需要结账"_s);
+        press(u"Alt+R"_s);
+        QTest::qWait(20);
     }
 
     // She is told once, not again and again: the goods are on the screen, and she sees them.
