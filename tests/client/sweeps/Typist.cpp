@@ -453,7 +453,9 @@ QString Typist::typeOn(QWidget &window)
     const qsizetype first = places.isEmpty() ? 0 : qEnvironmentVariableIntValue("SEED") % places.size();
     for (const Place &place : places.sliced(first) + places.first(first))
         if (goTo(window, place)) {
-            const QString text = mark();
+            QString text = mark();
+            if (contentOf(window).values().contains(text)) // the number that the program suggests after the last one
+                text = mark();
             retype(text);
             return text;
         }
