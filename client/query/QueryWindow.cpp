@@ -442,8 +442,8 @@ void QueryWindow::readTitles(List &list)
         if (list.state != List::New)
             return; // they come with its rows
         list.rows->open(rows);
-        layOut(list);
-        showUsable();
+        if (layOut(list))
+            showUsable();
     });
 }
 
@@ -501,10 +501,10 @@ void QueryWindow::take(List &list, const Rows &rows)
         if (!list.current.isEmpty())
             list.rows->locate(list.current);
     }
+    if (!list.isLaidOut && !layOut(list))
+        return;
     list.rows->setReadOnly(false);
     list.state = List::Read;
-    if (!list.isLaidOut)
-        layOut(list);
     if (list.figures)
         list.figures->show(rows.first().values());
     sayBusy();
@@ -531,14 +531,23 @@ void QueryWindow::tellFailure(List &list, const std::exception_ptr &problem)
     });
 }
 
-// Only now are the columns known; after that they stay as the user has them.
-void QueryWindow::layOut(List &list)
+// Only now are the columns known; after that they stay as the user has them. Until then, also when the layout can't be
+// read, nobody sees the list: it has all columns, those withheld from the user, too.
+bool QueryWindow::layOut(List &list)
 {
-    list.isLaidOut = true;
-    if (!list.grid)
-        return;
-    applyLayout(*list.grid, m_session, list.kind->layout);
-    showSums(*list.grid);
+    if (list.grid) {
+        list.grid->setUpdatesEnabled(false);
+        const auto shown = qScopeGuard([&list] { list.grid->setUpdatesEnabled(true); });
+        try {
+            applyLayout(*list.grid, m_session, list.kind->layout);
+            showSums(*list.grid);
+        } catch (...) {
+            list.rows->close();
+            tellFailure(list, std::current_exception());
+            return false;
+        }
+    }
+    return list.isLaidOut = true;
 }
 
 bool QueryWindow::stop()

@@ -81,7 +81,7 @@ private:
     int placeOf(const List &list) const;
     void take(List &list, const Rows &rows);
     void tellFailure(List &list, const std::exception_ptr &problem);
-    void layOut(List &list);
+    bool layOut(List &list);
     void sayBusy();
 
     List &inFront(int list) const;

@@ -718,6 +718,8 @@ QList<int> GridView::narrowed(QList<int> widths, int missing) const
 
 void GridView::spreadColumns()
 {
+    if (m_widths.size() != m_model.columnCount()) // the columns are being changed
+        return;
     const QScopedValueRollback spreading(m_isSpreading, true);
     int taker = -1, sum = 0;
     QList<int> needed = m_widths;
@@ -756,8 +758,7 @@ void GridView::resizeEvent(QResizeEvent *event)
 
 void GridView::doItemsLayout()
 {
-    if (m_widths.size() == m_model.columnCount()) // not while the columns are being changed
-        spreadColumns();
+    spreadColumns();
     updateGeometries(); // Qt would also paint all anew
     showChanges();
 }

@@ -292,6 +292,30 @@ private slots:
         leave(*query);
     }
 
+    // It would have all columns, those that are withheld, too.
+    void aListWithoutItsLayoutStaysEmpty()
+    {
+        shop.database().run(u"alter table gridwidthtable rename to away"_s);
+        QueryWindow *const query = show({ .title = u"无版面"_s,
+            .pages = { { .lists = { { .statement = u"select 1 as shl, 2 as cost_price"_s,
+                             .layout = { KeptLayout::OwnColumns, u"unread"_s },
+                             .failure = u"版面有错"_s } } } } });
+        QTest::qWait(50); // for its titles
+        QVERIFY(query->grid().columns().isEmpty());
+        {
+            const Answer wrong(u"版面有错"_s);
+            press(u"Alt+Z"_s);
+            QTRY_VERIFY(!query->isBusy());
+            QTest::qWait(50); // for the box
+        }
+        QVERIFY(query->grid().columns().isEmpty());
+        shop.database().run(u"alter table away rename to gridwidthtable"_s);
+        press(u"Alt+Z"_s);
+        QTRY_COMPARE(query->rows(0).count(), 1);
+        QCOMPARE(query->grid().columns().size(), 2);
+        leave(*query);
+    }
+
     // A query is rows and no code; what is wrong with them is told to whoever writes them.
     void aQueryIsRows()
     {
