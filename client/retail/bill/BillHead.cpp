@@ -62,7 +62,7 @@ bool BillHead::isOver() const
     const Values bill{ { u"lshh"_s, serial() } };
     const QList<Rows> answers = m_session.database().runTogether(
         { { u"select from tmp_pos_mast where lshh = :lshh for update"_s, bill }, // it may be just being paid
-            { u"select where is_paid(:lshh)"_s, bill } });
+            { u"select where is_paid(:lshh) or exists (select from tmp_pos_mast_hj where lshh = :lshh)"_s, bill } });
     return answers.first().isEmpty() || !answers.last().isEmpty();
 }
 

@@ -18,7 +18,7 @@ public:
     // The next customer, when this bill is done with: salesperson, team and cashier stay. Answers what is asked of the
     // old one before it goes, and last the lines of the new one.
     QList<Rows> next(const QList<Query> &questions = {});
-    bool isOver() const; // paid, or gone: asks the server
+    bool isOver() const; // paid, handed over, or gone: asks the server
     Rows take(const QString &slip); // the bill that pays a priced slip, with its customer; answers its lines
 
     Dataset &row() { return m_row; }

@@ -294,8 +294,16 @@ private slots:
     }
 
     // The same where slips are priced: each customer gets his own.
+    void cutAfterSlip_data()
+    {
+        QTest::addColumn<bool>("isHeard");
+        QTest::newRow("heard") << true;
+        QTest::newRow("not heard, and left with Esc") << false;
+    }
     void cutAfterSlip()
     {
+        QFETCH(bool, isHeard);
+        shop.database().run(u"delete from tmp_pos_mast_hj"_s);
         till.reset();
         const FarTill far(shop.connection(), folder.path());
         far.cashier->till.reset();
@@ -306,15 +314,20 @@ private slots:
         station.setFocus();
         const auto handOver = [&](const QString &code) {
             scan(code);
-            const Answer handsOver(u"划价结账"_s);
+            const Answer handsOver(u"划价结账"_s, [] {
+                press(u"Return"_s);
+                QTest::qWait(20);
+                if (QApplication::activeModalWidget())
+                    press(u"Esc"_s);
+            });
             press(u"F12"_s);
             QTest::qWait(100);
         };
         Answer prints(u"零售打印提示"_s, u"Esc"_s);
         prints.isForAll = true;
-        far.line->cutAfter("hand_over_slip");
+        isHeard ? far.line->cutAfter("hand_over_slip") : far.line->lose("hand_over_slip");
         {
-            const Answer lost(u"请不要重复收款"_s);
+            const Answer lost(isHeard ? u"请不要重复收款"_s : u"连接已断开"_s);
             handOver(article);
         }
         far.line->mend();
