@@ -8,7 +8,7 @@
 // database busy, or open a question in the middle of a transaction.
 void soon(QObject *at, const std::function<void()> &work);
 
-// As long as one lives, no timer fires either.
+// As long as one lives, no timer fires either, and nothing is deleted later.
 class Standstill
 {
 public:

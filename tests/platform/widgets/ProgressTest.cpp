@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 #include <QShortcut>
 #include <QTest>
@@ -32,6 +33,7 @@ private slots:
     void scansArriveAfterTheWait();
     void nothingBeginsInAStatement();
     void closedWindowsOutliveTheirHandlers();
+    void aMenuOutlivesItsEntry();
     void anOpenListHoldsNothingUp();
 
 private:
@@ -156,6 +158,25 @@ void ProgressTest::closedWindowsOutliveTheirHandlers()
     QVERIFY(QTest::qWaitForWindowActive(leave));
     click(leave, leave->rect().center());
     QTRY_VERIFY(!leave);
+}
+
+// Qt goes on with the menu when its entry has done its work.
+void ProgressTest::aMenuOutlivesItsEntry()
+{
+    TestShop shop;
+    Progress::watch(shop.database());
+    const QPointer<QMenu> menu = new QMenu;
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    bool isThere = false;
+    connect(menu->addAction(u"赠品"_s), &QAction::triggered, this, [&] {
+        shop.database().run(u"select pg_sleep(1.3)"_s);
+        isThere = menu;
+    });
+    menu->popup({});
+    QVERIFY(QTest::qWaitForWindowExposed(menu));
+    press(u"Down, Return"_s);
+    QVERIFY(isThere);
+    QTRY_VERIFY(!menu);
 }
 
 // The box closes it, though the windows below stay open.
