@@ -40,7 +40,8 @@ class AnyKeysSweep : public QObject, Walk
                     "(01)06901234567892(17)280101(10)A1|134567890123456789"_s.split(u'|');
         QRandomGenerator luck(quint32(qEnvironmentVariableIntValue("SEED")) * 65536 + qChecksum(function.toUtf8()));
         const auto any = [&](const QStringList &list) { return list[luck.bounded(list.size())]; };
-        const int many = qEnvironmentVariableIntValue("MANY");
+        const int wanted = qEnvironmentVariableIntValue("MANY"), usual = function.startsWith(u"Ls_") ? 300 : 60;
+        const int many = wanted ? wanted : usual; // the most where most is typed
         const auto one = [&]() -> QString {
             switch (luck.bounded(11)) {
             case 0:
@@ -62,7 +63,7 @@ class AnyKeysSweep : public QObject, Walk
             }
         };
         QStringList steps;
-        while (steps.size() < (many ? many : 60))
+        while (steps.size() < many)
             steps += (luck.bounded(3) == 0 ? u"other "_s : QString()) + one();
         for (const QString &step : { u"lines"_s, u"other lines"_s }) // both begin with nothing
             steps.insert(steps.size() / 4, step);
