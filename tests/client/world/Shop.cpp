@@ -326,11 +326,9 @@ void Shop::takeAnywhere(const QString &article, qint64 pieces)
 // Half a piece may cost half a cent, and somebody has to take it.
 void Shop::takeHalfCents(const Things &books)
 {
-    for (const Paper &paper : std::as_const(world.papers))
-        for (const Line &line : paper.lines)
-            if (const qint64 more = books.value(paper.owner) - world.things.value(paper.owner);
-                !paper.owner.isEmpty() && line.pieces % 100 != 0 && std::abs(more) <= 2)
-                world.move(paper.owner, more);
+    for (const QString &owner : std::as_const(world.halved))
+        if (const qint64 more = books.value(owner) - world.things.value(owner); std::abs(more) <= 2)
+            world.move(owner, more);
 }
 
 QString Shop::difference()

@@ -261,6 +261,7 @@ struct World
     // Articles of which pieces have joined a batch that had cost something else, from customers, or found; or have left
     // one for another price than the others had by then.
     QSet<QString> joined;
+    QSet<QString> halved; // partners with whom half a piece was traded, and perhaps half a cent
 
     void move(const QString &what, qint64 amount)
     {
@@ -391,6 +392,8 @@ struct World
             move(line.to, sign * line.pieces);
         if (!paper.owner.isEmpty())
             move(paper.owner, sign * line.money());
+        if (!paper.owner.isEmpty() && line.pieces % 100 != 0)
+            halved += paper.owner;
         Line::change(this->line(line.source).taken, std::abs(line.price), sign * line.pieces);
         if (line.corrects != 0) {
             Prices &agreed = this->line(line.corrects).agreed;
