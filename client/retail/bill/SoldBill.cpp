@@ -6,6 +6,8 @@
 #include "client/shell/Session.h"
 #include "client/shell/text/CapitalAmount.h"
 #include "client/shell/text/TextReceipt.h"
+#include "platform/data/Dataset.h"
+#include "platform/data/Format.h"
 
 #include <QDir>
 
@@ -34,6 +36,29 @@ Tables tablesOf(BillPlace place)
 }
 
 } // namespace
+
+Batches batchesOf(const Dataset &lines)
+{
+    Batches pieces;
+    for (int row = 0; row < lines.count(); ++row)
+        pieces[{ lines.textAt(row, u"spid"), lines.textAt(row, u"pihao") }] += lines.valueAt(row, u"shl").toDouble();
+    return pieces;
+}
+
+QString otherBatches(const Batches &seen, const SoldBill &bill)
+{
+    Batches pieces;
+    for (const Rows::Row line : bill.lines)
+        pieces[{ line.text(u"spid"), line.text(u"pihao") }] += line.number(u"shl");
+    QStringList others;
+    for (const Rows::Row line : bill.lines) {
+        const std::pair batch(line.text(u"spid"), line.text(u"pihao"));
+        const double more = pieces.take(batch) - seen.value(batch);
+        if (more > 0 && !seen.contains({ batch.first, {} })) // of a pack that is opened now no batch was named
+            others += u"%1 批号 %2 × %3"_s.arg(line.text(u"spmch"), batch.second, formatted(more));
+    }
+    return others.isEmpty() ? QString() : u"原来的批号已不够，请按小票上的批号交货：\n"_s + others.join(u'\n');
+}
 
 bool isPaid(Session &session, const QString &serial)
 {

@@ -2,6 +2,9 @@
 
 #include "platform/data/Database.h"
 
+#include <QHash>
+
+class Dataset;
 class Session;
 struct TillSettings;
 class Report;
@@ -31,6 +34,13 @@ struct SoldBill
     Rows tenders;
     Rows classes; // sums by class of goods
 };
+
+// Pieces of each article (spid) and batch number, as the cashier sees them.
+using Batches = QHash<std::pair<QString, QString>, double>;
+Batches batchesOf(const Dataset &lines);
+// Others may have emptied a batch before the money came. Says what the bill has taken instead of those seen, if
+// anything.
+QString otherBatches(const Batches &seen, const SoldBill &bill);
 
 // Whether a bill is in the books. Waits for a posting that the server may still be finishing for a client that is gone.
 bool isPaid(Session &session, const QString &serial);

@@ -121,7 +121,7 @@ void BillScreen::enterWaiting()
         return;
     const QString next = m_waiting.takeFirst();
     hint(u"欢迎光临..."_s); // nothing is to be mended any more
-    enterGoods(next);
+    enterGoods(next, true);
 }
 
 void BillScreen::keepWaiting(const QString &code)
@@ -165,7 +165,25 @@ bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
     return true;
 }
 
-void BillScreen::enterGoods(const QString &typed)
+// An article that came by itself may be scanned once more by whoever hasn't seen that.
+bool BillScreen::isMeant(const QString &article, bool hasWaited)
+{
+    const Dataset &rows = m_lines.rows();
+    bool isHere = false;
+    for (int row = 0; row < rows.count(); ++row)
+        isHere = isHere || (row != rows.currentRow() && rows.textAt(row, u"spid") == article);
+    if (!isHere || !m_late.contains(article)) {
+        if (hasWaited)
+            m_late[article] = false;
+        return true;
+    }
+    if (!m_late.value(article))
+        m_late[article] = ask(this,
+            u"%1 %2 刚才扫描过，更正后已自动录入。\n还要再录一件吗？"_s.arg(rows.text(u"spbh"), rows.text(u"spmch")));
+    return m_late.value(article);
+}
+
+void BillScreen::enterGoods(const QString &typed, bool hasWaited)
 {
     Dataset &rows = m_lines.rows();
     m_lineFields->setText(u"spbh", {});
@@ -186,6 +204,8 @@ void BillScreen::enterGoods(const QString &typed)
     const bool isWell = attempt([&] {
         if (!find(u"spbh"_s, typed))
             return;
+        if (!isMeant(rows.text(u"spid"), hasWaited))
+            return rows.cancel();
         const Field *const batch = m_lineFields->field(u"pihao");
         const bool choosesBatchLater = !m_settings.submitsAtOnce && batch && !batch->isReadOnly();
         if (!choosesBatchLater && rows.text(u"jingd") != consignment && !find(u"pihao"_s, {}))

@@ -168,7 +168,13 @@ void BillScreen::finish()
         m_mayReturn = false;
 
     m_lostAnswers = isDone;
-    afterPayment([this] { handOut(SoldBill(begin(receiptOf(BillPlace::Open, m_head.serial())))); });
+    afterPayment([this] {
+        const Batches seen = batchesOf(m_lines.rows());
+        const SoldBill bill(begin(receiptOf(BillPlace::Open, m_head.serial())));
+        if (const QString others = otherBatches(seen, bill); !others.isEmpty())
+            warnSoon(others);
+        handOut(bill);
+    });
     focusAfterCheckout();
 }
 
@@ -218,6 +224,7 @@ void BillScreen::confirmSlipChange()
 
 void BillScreen::forgetCustomer()
 {
+    m_late.clear();
     m_head.forgetCustomer();
     if (m_kind.onNext)
         m_kind.onNext(*this);
@@ -261,6 +268,7 @@ void BillScreen::leavePayment()
 QList<Rows> BillScreen::begin(const QList<Query> &questions)
 {
     m_waiting.clear();
+    m_late.clear();
     takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
     QList<Rows> answers = m_head.next(questions);
     m_lines.open(answers.takeLast());

@@ -91,7 +91,8 @@ private:
     void storeHead();
     bool attempt(const std::function<void()> &work);
     bool handleLineKey(Field &field, const QKeyEvent &key);
-    void enterGoods(const QString &typed);
+    void enterGoods(const QString &typed, bool hasWaited = false);
+    bool isMeant(const QString &article, bool hasWaited);
     void startLine();
     void startLineQuietly();
     bool beginLine(bool isAsked = true); // or only the focus has come
@@ -145,6 +146,7 @@ private:
     QStringList m_warnings; // to be shown in one box
     QStringList m_waiting; // articles scanned while no line could begin
     QTimer m_next; // takes the first of them
+    QHash<QString, bool> m_late; // articles that have waited so; true: the customer wants several
     QTimer m_clock;
     int m_lostAnswers = 0; // that are made up for
     bool m_isReady = false; // the first focus starts no line

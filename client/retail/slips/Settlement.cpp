@@ -228,8 +228,10 @@ void TLs_huajia_jiesuan::settle()
             { u"select SBP_ls_huajia_jiesuan_clear(:lshh, :slip, :till)"_s,
                 { { u"lshh"_s, serial }, { u"slip"_s, slip }, { u"till"_s, m_settings.tillId } } },
             [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
-        m_receipts.handOut(
-            billFound(refresh(receiptAnywhere(serial))), [this](const QString &text) { tell(this, text); });
+        const SoldBill sold = billFound(refresh(receiptAnywhere(serial)));
+        m_receipts.handOut(sold, [this](const QString &text) { tell(this, text); });
+        if (const QString others = otherBatches(batchesOf(bill.lines), sold); !others.isEmpty())
+            tell(this, others);
     });
 }
 

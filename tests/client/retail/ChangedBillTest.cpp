@@ -409,6 +409,7 @@ private slots:
             scan(next);
             QTest::qWait(20);
         }
+        const Answer again(u"还要再录一件吗"_s, u"Y"_s);
         scan(u"01020002"_s);
         type(u"2"_s);
         press(u"Return"_s);
@@ -483,6 +484,56 @@ private slots:
         const Answer first(u"01010001"_s), second(u"01010002"_s), unknown(u"6999999999999"_s); // each is told
         scan(u"早班"_s);
         QTRY_COMPARE(lines(), 1);
+    }
+
+    // The cashier chooses the team, doesn't see that the article has come, and scans it again.
+    void scannedAgainAfterItCame()
+    {
+        till->head().row().set(u"bzname", QString());
+        till->lines().dropUnfinished();
+        {
+            Answer missing(u"班组不能为空"_s);
+            missing.isForAll = true;
+            till->focusGoods();
+            scan(u"01020002"_s);
+            QTest::qWait(20);
+        }
+        scan(u"早班"_s);
+        QTRY_COMPARE(lines(), 1);
+        const auto pieces = [this] { return till->lines().totals().quantity; };
+        {
+            const Answer again(u"已自动录入"_s);
+            scan(u"01020002"_s);
+        }
+        QCOMPARE(pieces(), 1);
+        {
+            const Answer again(u"已自动录入"_s, u"Y"_s);
+            scan(u"01020002"_s);
+        }
+        scan(u"01020002"_s); // he takes several
+        QCOMPARE(pieces(), 3);
+    }
+
+    // Another till sells the last ones of a batch while he looks for his money.
+    void otherBatchAtTheCheckout()
+    {
+        makeBatchesSmall(u"01020003"_s, 5);
+        scan(u"01020003"_s);
+        const QString batch = value(u"select GuidPiCi from tmp_pos_mxls where spid <> ''"_s);
+        const Answer checkout(u"收款结帐"_s, [&, this] {
+            shop.database().run(uR"(
+                with gone as (update Store_pihao_pici b set shl = 0 from Store_pihao_pici old
+                              where b.GuidPiCi = :batch and old.GuidPiCi = b.GuidPiCi returning old.*)
+                update Store_pihao_pici b set shl = b.shl + gone.shl from gone
+                where b.GuidPiCi = (select min(o.GuidPiCi) from Store_pihao_pici o
+                                    where (o.hw, o.spid) = (gone.hw, gone.spid) and o.pihao <> gone.pihao and o.shl > 0))"_s,
+                { { u"batch"_s, batch } });
+            press(u"1, Return, Return, Return"_s);
+        });
+        const Answer told(u"请按小票上的批号交货"_s);
+        press(u"F12"_s);
+        QTest::qWait(20);
+        QCOMPARE(faults(), QString());
     }
 
     // It isn't the next customer's, whose goods were put aside.
