@@ -59,7 +59,7 @@ create table if not exists spkfk (
     jwh text default '',
     Beizhu text default '',
     beizhu1 text default '',
-    shpzt text default '',
+    shpzt text default '',  -- 停售 = nobody may sell it
     jlgg text default '',
     leibie text default '',
     labelprint text default '',

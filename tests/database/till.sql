@@ -339,6 +339,22 @@ where GuidPiCi in (select GuidPiCi from tmp_pos_mxls where (lshh, spbh) = (:'swa
 select refused(format('select pay(%L)', :'swapped'), '6', '已过有效期');
 rollback;
 
+-- The head office stops a goods: no till sells it from then on, nor loose units of its packs, whatever is on its bill.
+begin;
+select open_bill() as recalled, open_bill() as loose \gset
+select scan(:'recalled', '01020001');
+insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs)
+select p.spid, u.spid, 10 from spkfk p, spkfk u where (p.spbh, u.spbh) = ('01020001', '01020003');
+select scan(:'loose', '01020003');
+set session_replication_role = replica;
+update spkfk set shpzt = '停售' where spbh = '01020001';
+reset session_replication_role;
+select refused(format('select pay(%L)', bill), '6', '已停售，不能销售')
+from unnest(array[:'recalled', :'loose']) bill;
+select expect(g.spbh, t.CurrentState, '停售')
+from spkfk g cross join lateral till_goods(array[g.spid], own_branch()) t where g.spbh in ('01020001', '01020003');
+rollback;
+
 -- Of a drug whose codes nobody knows yet the first one says where that is done.
 begin;
 select open_bill() as unmatched \gset

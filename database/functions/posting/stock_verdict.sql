@@ -16,7 +16,15 @@ begin
     code := 2;
     refusal := 0;
     select g.jingd, g.dw into goods.jingd, goods.dw from spkfk g where g.spid = stock_verdict.spid;
-    if coalesce(shl, 0) <= 0 or goods.jingd = '联营' then
+    if coalesce(shl, 0) <= 0 then
+        return;
+    elsif use in ('till', 'sale') and is_stopped(spid) then
+        refusal := 6;
+        code := 1;
+        message := goods_label(spid) || '已停售，不能销售';
+        detail := '请联系质管部处理';
+        return;
+    elsif goods.jingd = '联营' then
         return;
     end if;
     if GuidPiCi <> '' then

@@ -6,7 +6,8 @@ language sql stable as $$
            case when exists (select from cuxhyrspmx x where x.spid = g.spid) then '否' else '是' end,
            g.IsNo_Card_zhksp, g.is_tjsp, g.gsp_yshshx, g.chflx, g.jingd, g.shlv, g.MaxSaleVolume, g.huiytj2, g.huiytj3,
            '', '', '', '', 0.0,
-           case when coalesce(f.kcshl, 0) <= (select coalesce(sum(m.shl), 0) from pos_mxls m where m.spid = g.spid)
+           case when is_stopped(g.spid) then '停售'
+                when coalesce(f.kcshl, 0) <= (select coalesce(sum(m.shl), 0) from pos_mxls m where m.spid = g.spid)
                   or exists (select from usable_batches('till', g.spid) b where b.shl > 0)
                   or units_in_packs(g.spid) > 0 then '合格'
                 else '没有可以销售的批号' end,

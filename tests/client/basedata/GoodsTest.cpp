@@ -118,6 +118,19 @@ private slots:
             u"0102 trtbt 化学药 解热镇痛药 7.07965 0.00"_s);
     }
 
+    void saleIsStopped()
+    {
+        const auto list = openAt(u"01020001"_s);
+        const Answer entry(u"信息快速录入维护"_s, [&] {
+            fill(u"shpzt"_s, u"停售"_s);
+            picture(&dialog(), u"goods-stopped"_s);
+            press(u"Ctrl+S"_s);
+        });
+        press(u"Alt+E"_s);
+        QCOMPARE(value(u"select CurrentState from SPRetail_SelectInfo('spbh', '01020001')"_s), u"停售"_s);
+        shop.database().run(u"update spkfk set shpzt = ''"_s);
+    }
+
     void pricesGoTogether_data()
     {
         QTest::addColumn<QString>("field");

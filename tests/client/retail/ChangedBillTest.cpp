@@ -536,6 +536,35 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // The head office recalls what the customer is about to pay.
+    void recalledMeanwhile()
+    {
+        scan(u"01020002"_s);
+        scan(u"01020001"_s);
+        shop.database().run(u"update spkfk set shpzt = '停售' where spbh = '01020001'"_s);
+        {
+            const Answer checkout(u"收款结帐"_s, [] {
+                const Answer refused(u"已停售，不能销售"_s);
+                press(u"1, Return, Return, Return"_s);
+                press(u"Esc"_s);
+            });
+            press(u"F12"_s);
+        }
+        {
+            const Answer refused(u"此商品已经被锁定,不能销售"_s);
+            scan(u"01020001"_s);
+            QTest::qWait(20);
+        }
+        {
+            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+            press(u"Ctrl+Del"_s);
+        }
+        payCash();
+        shop.database().run(u"update spkfk set shpzt = '' where spbh = '01020001'"_s);
+        QCOMPARE(value(u"select string_agg(spbh, ' ') from retmxls where lshh = (select max(lshh) from retmast)"_s),
+            u"01020002"_s);
+    }
+
     // It isn't the next customer's, whose goods were put aside.
     void scannedBeforeAnotherCustomer()
     {
