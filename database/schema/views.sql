@@ -152,6 +152,10 @@ select o.*, case
 from DAT_MobilePayOrder o where o.state in ('待付', '已付')
 order by o.CreateDateTime;
 
+-- Lines of open retail bills as write_till_lines answers them.
+create or replace view written_lines as
+select l.*, cast(null as text) as told, cast(null as text) as spread from tmp_pos_mxls l;
+
 -- Retail bills that were paid, whether or not their goods have left the stock.
 create or replace view sold_bills as
 select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje, cuxiao from retmast

@@ -215,9 +215,7 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
         return m_terms.settle();
     const Values bill{ { u"lshh"_s, m_head.serial() }, { u"changes"_s, asText(changes) },
         { u"asked"_s, asText(QJsonArray::fromStringList(asked.values())) } };
-    QList<Query> steps{ { u"select (w.line).*, w.told, w.spread from write_till_lines(:lshh, cast(:changes as jsonb), "
-                          "array(select jsonb_array_elements_text(cast(:asked as jsonb)))) w"_s,
-        bill } };
+    QList<Query> steps{ { u"select * from write_till_lines(:lshh, :changes, :asked)"_s, bill } };
     if (isUncertain())
         steps.prepend({ u"delete from tmp_pos_mxls where lshh = :lshh"_s, bill });
     try {

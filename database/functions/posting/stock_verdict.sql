@@ -7,6 +7,7 @@ create or replace function stock_verdict(use text, spid text, hw text, GuidPiCi 
 language plpgsql as $$
 declare
     lot batches_left;
+    next batches_left;
     goods spkfk;
     held numeric;
     allowed boolean;
@@ -34,10 +35,6 @@ begin
         select b.pihao, b.sxrq, b.state into lot.pihao, lot.sxrq, lot.state from batches_left b
         where (b.spid, b.hw, b.pihao) = (stock_verdict.spid, stock_verdict.hw, stock_verdict.pihao)
         order by expiry_day(b.sxrq) desc limit 1;
-    elsif use = 'till' then        -- what expires first is sold first
-        select b.pihao, b.sxrq, b.state into lot.pihao, lot.sxrq, lot.state
-        from usable_batches('till', stock_verdict.spid) b where b.shl > 0
-        order by nullif(expiry_day(b.sxrq), '') limit 1;
     end if;
 
     if use in ('till', 'sale') then
@@ -59,9 +56,14 @@ begin
         refusal := 0;
     end if;
 
-    select coalesce(sum(b.shl), 0) into held from usable_batches(use, spid, hw, pihao) b
-    where coalesce(stock_verdict.GuidPiCi, '') = '' or b.GuidPiCi = stock_verdict.GuidPiCi;
-    held := held - waiting_anywhere(spid, hw);
+    select sum(b.shl) over (), b.pihao, case when b.shl > 0 then b.sxrq end into held, next.pihao, next.sxrq
+    from usable_batches(use, spid, hw, pihao) b
+    where coalesce(stock_verdict.GuidPiCi, '') = '' or b.GuidPiCi = stock_verdict.GuidPiCi
+    order by b.shl > 0 desc, nullif(expiry_day(b.sxrq), '') limit 1;
+    if use = 'till' and concat(GuidPiCi, pihao) = '' then -- what expires first is sold first
+        lot := next;
+    end if;
+    held := coalesce(held, 0) - waiting_anywhere(spid, hw);
     if use = 'till' and held < shl and setting('零售控制', '启用商品自动拆零', '否') = '是' then
         held := held + units_in_packs(spid);
     end if;

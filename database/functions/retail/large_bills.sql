@@ -7,7 +7,7 @@ begin
                coalesce(p.SubtractMoney, 0),
                'rate', coalesce(nullif(p.DiscountRate, 0), 100)) order by p.RowID), '[]')
     from Retail_Promotion_MeetMoney p
-    where setting('零售控制', '启用满一定金额优惠促销', '否') = '是'
-      and large_bills.day between coalesce(p.cxksrq, '') and coalesce(nullif(p.cxjsrq, ''), '9999')
-      and coalesce(p.fdbs, '') in ('', large_bills.fdbs));
+    where coalesce(p.fdbs, '') in ('', large_bills.fdbs)
+      and case when large_bills.day between coalesce(p.cxksrq, '') and coalesce(nullif(p.cxjsrq, ''), '9999')
+               then setting('零售控制', '启用满一定金额优惠促销', '否') = '是' end);
 end $$;

@@ -6,20 +6,23 @@
 create or replace function spread_till_lines(lshh text, spid text default null) returns text
 language plpgsql as $$
 declare
+    short bigint[]; -- lines
     line tmp_pos_mxls;
     part tmp_pos_mxls;
     lot record;
     spread text[] := array[]::text[];
 begin
-    for line in select l.* from tmp_pos_mxls l
-                left join lateral (select * from usable_batches('till', l.spid, l.hw) u
-                                   where u.GuidPiCi = l.GuidPiCi limit 1) b on true
-                where l.lshh = spread_till_lines.lshh and l.spid = coalesce(spread_till_lines.spid, l.spid)
-                  and l.shl > 0
-                  and (b.GuidPiCi is null or l.is_xuanpihao <> '是')
-                  and (select sum(t.shl) from tmp_pos_mxls t
-                       where (t.lshh, t.GuidPiCi) = (l.lshh, l.GuidPiCi)) > coalesce(b.shl, 0)
-                order by l.plh desc loop
+    short := array(select t.RowID
+                   from (select l.*, sum(l.shl) over (partition by l.GuidPiCi) as taken from tmp_pos_mxls l
+                         where l.lshh = spread_till_lines.lshh and l.spid = coalesce(spread_till_lines.spid, l.spid)) t
+                   left join lateral (select u.GuidPiCi, u.shl from usable_batches('till', t.spid, t.hw) u
+                                      where u.GuidPiCi = t.GuidPiCi limit 1) b on true
+                   where t.shl > 0 and t.taken > coalesce(b.shl, 0)
+                     and (b.GuidPiCi is null or t.is_xuanpihao <> '是'));
+    if short = '{}' then
+        return null;
+    end if;
+    for line in select l.* from tmp_pos_mxls l where l.RowID = any (short) order by l.plh desc loop
         for lot in
             with free as ( -- two halves make no box
                 select b.*, case when line.shl = trunc(line.shl) then trunc(b.shl - o.shl)

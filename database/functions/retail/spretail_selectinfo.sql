@@ -16,7 +16,12 @@ declare
     goods text[];
 begin
     if lower(SelectItem) = 'pihao' then
-        return query select * from till_batches(spid, typed);
+        return query
+        select null, null, null, null, null, null, null, cast(null as numeric), cast(null as numeric),
+               cast(null as numeric), null, null, null, null, null, null, null, cast(null as numeric),
+               cast(null as numeric), cast(null as numeric), cast(null as numeric),
+               b.GuidPiCi, b.pihao, b.sxrq, b.hw, b.shl, b.state, null, null, null, null, null
+        from till_batches(spid, typed) b;
     elsif lower(SelectItem) = 'spbh' then
         goods := goods_of_code(typed);
         return query select * from till_goods(case when goods = '{}' then search_goods(typed) else goods end, fdbs);
