@@ -9,8 +9,10 @@ using namespace parts;
 QList<Bundled> bundledPieces(const QList<Item> &items, const QMap<QString, Article> &articles)
 {
     QMap<QString, QMap<QString, double>> lying, taken; // by scheme and article
-    for (const Item &item : items)
-        lying[item.bundle][item.article] += item.pieces;
+    for (const Item &item : items) {
+        double &pieces = lying[item.bundle][item.article];
+        pieces = rounded(pieces + item.pieces);
+    }
     QList<qsizetype> places(items.size());
     std::iota(places.begin(), places.end(), 0);
     std::ranges::stable_sort(places, {}, [&](qsizetype i) { // first those that would cost more alone
@@ -25,7 +27,7 @@ QList<Bundled> bundledPieces(const QList<Item> &items, const QMap<QString, Artic
             whole = std::min(whole, std::floor(lying[item.bundle].value(part.key()) / part->pieces));
         double &before = taken[item.bundle][item.article];
         const double pieces
-            = std::clamp(whole * parts.value(item.article).pieces - before, 0.0, std::max(item.pieces, 0.0));
+            = rounded(std::clamp(whole * parts.value(item.article).pieces - before, 0.0, std::max(item.pieces, 0.0)));
         before += pieces;
         if (pieces == 0)
             continue;
@@ -35,6 +37,14 @@ QList<Bundled> bundledPieces(const QList<Item> &items, const QMap<QString, Artic
         tariff.steps.last().isMade = item.price.has_value();
     }
     return bundled;
+}
+
+void takeBundlePrice(Tariff &tariff, const QString &name, const Taken &taken)
+{
+    const double back = taken.loose();
+    for (const QMap<QString, BundlePart> &parts : taken.article.bundles)
+        if (const double price = parts[name].price; back < 0 && price * back > tariff.worth(back))
+            tariff.take(price, ListPrice, u"捆绑促销价"_s);
 }
 
 // Several articles together, each at its own price. The cashier chooses a bundle.

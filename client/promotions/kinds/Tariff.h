@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/data/Rounding.h"
+
 #include <QMap>
 #include <QStringList>
 #include <algorithm>
@@ -106,7 +108,7 @@ struct Taken
     double spent = 0; // on the rest of the bill
     double most = std::numeric_limits<double>::infinity(); // that a piece costs, by a discount on the whole bill
 
-    double loose() const { return pieces - priced; }
+    double loose() const { return rounded(pieces - priced); }
 };
 
 // What the pieces of an article cost, one after the other as they lie on the counter, and what is to be said of it.
@@ -175,6 +177,8 @@ struct Bundled
     Tariff tariff;
 };
 QList<Bundled> bundledPieces(const QList<Item> &items, const QMap<QString, Article> &articles);
+// What comes back without its receipt may have cost as little as in a bundle.
+void takeBundlePrice(Tariff &tariff, const QString &name, const Taken &taken);
 
 // A bill that reaches an amount costs less.
 struct LargeBill

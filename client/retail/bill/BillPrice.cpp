@@ -19,6 +19,8 @@ void takeLeast(Tariff &tariff, const Tariff &usual, const Promotion &offer, Take
     double needed = 2, least = tariff.worth(-back) / -back;
     for (const Promotion &each : taken.article.promotions)
         needed = std::max(needed, each.quantity);
+    if (const std::optional<Limit> &limit = taken.article.dayLimit) // these were cheap alone, and the next ones aren't
+        needed += limit->quantity;
     taken.priced = 0;
     taken.spent = offer.amount * (back + needed);
     const auto sold = [&](double pieces) {
@@ -164,6 +166,7 @@ private:
         if (const double rate = m_items[places.first()].rate; rate < 100)
             taken.most = rounded(article.listPrice * rate / 100, 5);
         Tariff tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
+        takeBundlePrice(tariff, name, taken);
         if (article.most) {
             const double free = std::max(rounded(*article.most - m_lying[name]), 0.0);
             tariff.wanted = std::min(tariff.wanted, free + taken.last);
@@ -244,14 +247,15 @@ private:
     {
         QMap<QString, double> pieces, worth;
         for (const Priced &line : std::as_const(m_bill.lines)) {
-            pieces[m_items[line.item].article] += line.price > 0 ? line.pieces : 0;
+            const bool isPresent = line.price == 0 && (line.kind == Gift || promotionKind(line.kind).mayBeFree);
+            pieces[m_items[line.item].article] += isPresent ? 0 : line.pieces;
             worth[m_items[line.item].article] += line.worth();
         }
         double counted = 0;
         for (Priced &line : m_bill.lines) {
             const std::optional<double> from = articleOf(line.item).rebatedFrom;
             const QString &article = m_items[line.item].article;
-            line.isRebated = from && std::abs(worth[article]) >= *from * std::abs(pieces[article]);
+            line.isRebated = from && rounded(std::abs(worth[article])) >= rounded(*from * std::abs(pieces[article]));
             counted += line.isRebated ? line.worth() : 0;
         }
         m_bill.rebates = rebates(m_terms.largeBills, rounded(counted));

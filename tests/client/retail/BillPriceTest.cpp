@@ -40,10 +40,11 @@ class BillPriceTest : public QObject
     static QList<Item> pieceByPiece(const QList<Item> &items)
     {
         QList<Item> all;
-        for (Item item : items) {
-            const double pieces = std::exchange(item.pieces, item.pieces < 0 ? -1 : 1);
-            all += QList<Item>(qsizetype(std::abs(pieces)), item);
-        }
+        for (Item item : items)
+            for (double rest = item.pieces; rest != 0; rest = rounded(rest - item.pieces)) {
+                item.pieces = std::clamp(rest, -1.0, 1.0);
+                all += item;
+            }
         return all;
     }
 
@@ -124,6 +125,8 @@ private slots:
         offered("scanned twice", half, { a(1), a(1) }, "1 x 9.99 偶数半价, 1 x 5 偶数半价");
         offered("and 80 % for all", half, at(80, { a(2) }), "2 x 6.5 偶数半价");
         offered("80 %, then another one", half, { a(1), at(80, { a(1) }).first() }, "1 x 5 偶数半价, 1 x 8 偶数半价");
+        offered("four, and a part of one at another price", half, { { u"A"_s, 0.1, 7 }, a(4) },
+            "0.1 x 7, 4 x 7.495 偶数半价");
         offered("both come back", half, { a(2), a(-2) }, "2 x 10, -2 x 10");
         const Promotion saves{ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 };
         offered("one of two comes back without a receipt", half, { a(-1) }, "-1 x 5 偶数半价");
@@ -163,6 +166,10 @@ private slots:
             "1 x 5, 1 x 8 捆绑促销价, 2 x 0 捆绑促销价");
         add("or at a price of the cashier", bundled, nobody, { { u"A"_s, 1, 7, u"K"_s }, of(u"A"_s, 1), of(u"B"_s, 2) },
             "1 x 7, 1 x 8 捆绑促销价, 2 x 0 捆绑促销价");
+        add("one of a bundle comes back without a receipt", bundled, nobody, { a(-1) }, "-1 x 8 捆绑促销价");
+        add("a bundle, weighed in three", bundled, nobody,
+            { of(u"A"_s, 0.7), of(u"A"_s, 0.2), of(u"A"_s, 0.1), of(u"B"_s, 2) },
+            "0.7 x 8 捆绑促销价, 0.2 x 8 捆绑促销价, 0.1 x 8 捆绑促销价, 2 x 0 捆绑促销价");
         add("half a bundle", bundled, nobody, { of(u"A"_s, 1), of(u"B"_s, 1) }, "1 x 10, 1 x 20");
     }
     // What the whole bill gets: A costs 10, B 20.
@@ -179,6 +186,8 @@ private slots:
             << QList{ of(u"A"_s, 8), of(u"B"_s, 2) } << 120.0
             << u"满100打8折：满 100.00 元，优惠 24.00 元, 满100减3：满 100.00 元，优惠 3.00 元"_s;
         QTest::newRow("a special price doesn't count") << QList{ of(u"S"_s, 9) } << 180.0 << QString();
+        QTest::newRow("just dear enough to count")
+            << QList{ of(u"C"_s, 50) } << 55.0 << u"满50减5：满 50.00 元，优惠 5.00 元"_s;
         QTest::newRow("at 75 %") << at(75, both) << 52.5 << u"满50减5：满 50.00 元，优惠 5.00 元"_s;
         QTest::newRow("a present stays one") << at(75, { of(u"B"_s, 1), Item{ u"A"_s, 1, 0 } }) << 15.0 << QString();
     }
@@ -187,6 +196,7 @@ private slots:
         QFETCH(QList<Item>, items);
         const Terms terms{ .articles
             = { { u"A"_s, { .listPrice = 10, .rebatedFrom = 0 } }, { u"B"_s, { .listPrice = 20, .rebatedFrom = 0 } },
+                { u"C"_s, { .listPrice = 1.1, .rebatedFrom = 1.1 } },
                 { u"S"_s, { .listPrice = 20, .isSpecial = true } } },
             .largeBills
             = { { 1, u"满50减5"_s, 50, 5 }, { 1, u"满100打8折"_s, 100, 0, 80 }, { 2, u"满100减3"_s, 100, 3 } } };

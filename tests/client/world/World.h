@@ -510,8 +510,13 @@ struct World
         const auto isReward
             = [&](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
-            if (!isReward(each.key()))
-                sum += tags.value(each.key()).worth(each.value(), isMember, cheapPieces.value(each.key()));
+            if (!isReward(each.key())) {
+                qint64 worth = tags.value(each.key()).worth(each.value(), isMember, cheapPieces.value(each.key()));
+                for (const InBundle &part : bundle) // without a receipt it may have cost as little as that
+                    if (part.article == each.key() && each.value() < 0)
+                        worth = std::max(worth, each.value() * part.price / 100);
+                sum += worth;
+            }
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (isReward(each.key())) { // one for each sixty yuan that the rest comes to
                 const auto rest = [&](qint64 rewards) {
