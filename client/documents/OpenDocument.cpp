@@ -168,6 +168,8 @@ QList<Query> OpenDocument::clearUp(const Values &lost) const
     return steps;
 }
 
+QString OpenDocument::drafts() const { return m_definition.hasLines() ? u"caogaohz"_s : u"caogaohz_djgsp"_s; }
+
 void OpenDocument::followDraft(const QString &number)
 {
     m_session.database().run(

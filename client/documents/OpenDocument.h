@@ -27,6 +27,7 @@ public:
     int nextLine() const; // dj_sn
     void readLines(); // as they stand in the database, with what follows from them
     Query changeOf(int row, const Values &values) const; // for many lines at once, past what a typed one goes through
+    QString drafts() const; // the table that holds those of its kind
     void followDraft(const QString &number); // taken up from it, or put aside as it
     QString newNumber() const { return m_definition.prefix() + QStringLiteral("草稿"); } // until it is saved
     bool isBlank() const; // nothing has been typed or pulled in

@@ -195,7 +195,8 @@ void SaveRoute::verify()
 void SaveRoute::checkDraft()
 {
     const Rows drafts = m_database.run(
-        u"select c.caogsm, c.savedas from dj_gzrec r join caogaohz c on c.plh = r.draft where r.gzid = :gzid"_s,
+        u"select c.caogsm, c.savedas from dj_gzrec r join %1 c on c.plh = r.draft where r.gzid = :gzid"_s.arg(
+            m_document.drafts()),
         ofDocument());
     const QString saved = drafts.first().text(u"savedas");
     if (!saved.isEmpty() && !SavedDocuments::typeOf(m_session, saved).isEmpty()
@@ -257,7 +258,8 @@ QString SaveRoute::store()
             { { u"select djbh from store_document(gzid => :gzid, djlx => :djlx, fdbs => :fdbs, mkbh => :mkbh, "
                 "djbh_tiqu => :djbh_tiqu, replaces => :replaces, reverses => :reverses)"_s,
                   document },
-                { u"update caogaohz c set savedas = r.djbh from dj_gzrec r where r.gzid = :gzid and c.plh = r.draft"_s,
+                { u"update %1 c set savedas = r.djbh from dj_gzrec r where r.gzid = :gzid and c.plh = r.draft"_s.arg(
+                      m_document.drafts()),
                     document } });
         number = stored.first().first().text(u"djbh");
     });

@@ -767,7 +767,8 @@ create table if not exists caogaohz_djgsp (
     spmch text default '',
     dwmch text default '',
     bm text default '',
-    ywy text default ''
+    ywy text default '',
+    savedas text default ''
 );
 comment on table caogaohz_djgsp is 'Drafts of approvals. The installation adds a column for every head box';
 

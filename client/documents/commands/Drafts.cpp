@@ -13,11 +13,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString draftsOf(const OpenDocument &document)
-{
-    return document.definition().hasLines() ? u"caogaohz"_s : u"caogaohz_djgsp"_s;
-}
-
 QString headAsJson(OpenDocument &document, const QString &number, const QString &name)
 {
     QJsonObject head{ { u"zydengji"_s, document.session().user().level } };
@@ -35,7 +30,7 @@ void saveDraft(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
     Database &database = session.database();
-    const QString table = draftsOf(document);
+    const QString table = document.drafts();
     if (!document.reversed.isEmpty())
         throw Refused(u"冲红单据不能存为草稿，请直接保存，或以后重新选择冲红明细"_s);
     document.head().post();
@@ -71,7 +66,7 @@ void saveDraft(OpenDocument &document, Clerk &clerk, const QString &)
 void restoreDraft(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
-    const QString table = draftsOf(document);
+    const QString table = document.drafts();
     const QString about
         = document.definition().hasLines() ? u"danwbh, dwmch, bm, ywy, beizhu"_s : u"spmch, dwmch, bm, ywy"_s;
     ChooserKind kind{ .name = u"Tdj_restcaogao_frm"_s,

@@ -142,6 +142,27 @@ private slots:
         second.save();
     }
 
+    // Two go on with one draft: the second is told, and doesn't register the same drug or supplier again.
+    void draftSavedByTwo_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::newRow("drug") << u"603"_s;
+        QTest::newRow("supplier") << u"600"_s;
+    }
+    void draftSavedByTwo()
+    {
+        QFETCH(QString, type);
+        KeyedDocument begun(session, type), first(session, type), second(session, type);
+        fillRequired(begun);
+        begun.command(u"savecaogao"_s);
+        for (KeyedDocument *const keyed : { &first, &second })
+            keyed->command(u"restcaogao"_s);
+        const QString number = first.save();
+        second.clerk.answer = false;
+        QVERIFY_THROWS_EXCEPTION(Refused, second.save());
+        QVERIFY2(second.clerk.said.last().contains(number), qPrintable(second.clerk.said.last()));
+    }
+
     // Rejected goods are kept in one table from stage to stage: what isn't decided there yet doesn't untick the
     // consent. Nobody decides on more of them than there are.
     void decidedInTheNextStage()
