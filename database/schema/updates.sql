@@ -26,11 +26,6 @@ end $$;
 update rec_ftphmx l set RowGuid = s.RowGuid from stored_lines s
 where l.RowGuid = '' and (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn);
 
--- The ledger didn't say which department a till belongs to. It is read only in a shop that lacks this: after ten years
--- that takes a while, and all tills wait.
-update splsk s set bm = m.bm from retmast m
-where s.bm = '' and s.djbh ~ '^XS[LQ]' and m.djbh = s.djbh and m.bm <> '' and exists (select from older);
-
 -- Sales of the months whose pay may still be worked out know who made them.
 update splsk l set ywyid = s.id
 from (select ZhyName, min(ZhyID) as id from S_Info_ZhiYuan group by ZhyName having count(*) = 1) s
@@ -205,9 +200,11 @@ begin
         return;
     end if;
     foreach lines in array '{tmp_pos_mxls, gz_pos_mxls, tmp_pos_mxls_hj, pos_mxls, retmxls}'::text[] loop
-        execute format('update %I set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and shl > 0', lines);
-        execute format('update %I set is_zengpin = ''是''
-                        where youxj = 98 and ysje = 0 and is_zengpin = ''否'' and shl > 0', lines);
+        execute format('update %I
+                        set xiangoushl = case youxj when 96 then shl else xiangoushl end,
+                            is_zengpin = case youxj when 98 then ''是'' else is_zengpin end
+                        where (youxj = 96 and xiangoushl = 0
+                               or youxj = 98 and ysje = 0 and is_zengpin = ''否'') and shl > 0', lines);
     end loop;
 end $$;
 

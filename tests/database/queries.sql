@@ -33,10 +33,8 @@ select sell('零售部', 3), sell('质管部', 1);
 select expect(bm, sold(bm), je)
 from (values ('销售部', 200), ('零售部', 33.98), ('质管部', 11.33), ('采购部', 0), ('', 245.31)) v(bm, je);
 
--- Shops from before.
+-- The ledger of older programs didn't say the department of a till.
 update splsk set bm = '' where djbh like 'XSL%';
-update installed_program set version = '2026-12-31T00:00';
-\ir ../../database/schema/updates.sql
 select expect('of an older shop', sold('零售部'), 33.98);
 
 -- A corrected price is no purchase, and one that was taken back no price.

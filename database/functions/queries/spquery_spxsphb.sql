@@ -22,7 +22,8 @@ begin
           from splsk k
           where left(k.djbh, 3) in (select t.djbs from trades t where t.side = 'yshye')
             and k.rq between left(BeginDate, 10) and left(EndDate, 10)
-            and (coalesce(SPQuery_spxsphb.bm, '') = '' or k.bm = SPQuery_spxsphb.bm)
+            and (coalesce(SPQuery_spxsphb.bm, '') = '' or k.bm = SPQuery_spxsphb.bm
+                 or k.bm = '' and k.djbh in (select m.djbh from retmast m where m.bm = SPQuery_spxsphb.bm)) -- older ones
           group by k.spid) s
     join spkfk g on g.spid = s.spid
     where coalesce(ParamValue, '') = '' or g.spbh = ParamValue or g.sptm = ParamValue
