@@ -21,6 +21,7 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
 #include "platform/widgets/Tree.h"
+#include "platform/widgets/Unasked.h"
 
 #include <QAbstractButton>
 #include <QActionGroup>
@@ -579,9 +580,11 @@ void TClientMainFrm::whenFree(const std::function<void()> &work)
     QTimer::singleShot(rest, this, [this, work] {
         if (m_tabs->currentIndex() > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget()
             || m_session.database().isBusy() || (m_sinceHand.isValid() && !m_sinceHand.hasExpired(rest)))
+            return whenFree(work);
+        const Unasked box;
+        guarded(this, work);
+        if (box.isToRepeat())
             whenFree(work);
-        else
-            guarded(this, work);
     });
 }
 
@@ -609,12 +612,7 @@ void TClientMainFrm::showWarnings()
     const ModuleCall call{ .function = {}, .caption = u"预警中心"_s, .parameter = state };
     QWidget *const window = center->make(m_session, call);
     window->setWindowTitle(call.caption);
-    const bool isDialog = qobject_cast<QDialog *>(window);
-    QElapsedTimer seen;
-    seen.start();
     place(window, center->opens, u"FrmRemindsCenter"_s);
-    if (isDialog && !seen.hasExpired(1500)) // by keys that were meant for the menu
-        whenFree([this] { showWarnings(); });
 }
 
 bool TClientMainFrm::closeOthers(QWidget *asking)

@@ -57,6 +57,13 @@ void KeptKeys::type(const QString &text)
     drop(kept);
 }
 
+void KeptKeys::type(const QKeyEvent &key)
+{
+    auto *const kept = new KeptKeys;
+    kept->m_keys += key.clone();
+    drop(kept);
+}
+
 void KeptKeys::typeFirst(const QString &text)
 {
     const QList<QKeyEvent *> later = sending ? std::exchange(sending->m_keys, {}) : QList<QKeyEvent *>();

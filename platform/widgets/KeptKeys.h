@@ -19,6 +19,7 @@ public:
     static void drop(KeptKeys *kept);
     // As if somebody typed it now; '\r' is Enter.
     static void type(const QString &text);
+    static void type(const QKeyEvent &key);
     // The same before all that is still on its way: the beginning of it went to a window that has closed.
     static void typeFirst(const QString &text);
     static bool isTyping();

@@ -14,6 +14,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>
+#include <QPushButton>
 #include <QSplitter>
 #include <QTabWidget>
 #include <QTcpServer>
@@ -343,6 +344,39 @@ private slots:
 
         const Answer leave(u"确定要退出系统吗"_s, u"O"_s);
         QVERIFY(window.close()); // with all these windows open
+    }
+
+    // The warnings open when somebody begins to type: her keys are the menu's, and the warnings come again.
+    void warningsUnderTheFirstKeys()
+    {
+        session.setUser(logIn(u"经理"_s));
+        Modules modules;
+        int opened = 0, confirmed = 0;
+        modules.add(u"FrmRemindsCenter"_s, [&](Session &, const ModuleCall &) {
+            ++opened;
+            auto *const box = new QDialog;
+            box->setWindowTitle(u"预警中心"_s);
+            QObject::connect(box, &QDialog::accepted, [&] { ++confirmed; });
+            (new QPushButton(u"关闭"_s, box))->setDefault(true);
+            QObject::connect(box->findChild<QPushButton *>(), &QPushButton::clicked, box, &QDialog::accept);
+            return box;
+        });
+        TClientMainFrm window(session, modules, log, u"城东店【零售版】"_s);
+        static_cast<QWidget &>(window).show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        auto *const menu = window.findChild<QTreeWidget *>();
+        const QTreeWidgetItem *const first = menu->currentItem();
+        {
+            const Answer early(u"预警中心"_s, u"Down, Down"_s);
+            QTRY_COMPARE(opened, 1);
+        }
+        QTRY_COMPARE(menu->currentItem(), menu->itemBelow(menu->itemBelow(first)));
+        QCOMPARE(confirmed, 0);
+        const Answer read(u"预警中心"_s, [] {
+            QTest::qWait(1100);
+            press(u"Return"_s);
+        });
+        QTRY_COMPARE_WITH_TIMEOUT(confirmed, 1, 15000);
     }
 
     void opensWindowsOfLibraries()
