@@ -278,6 +278,14 @@ void BillLines::checkCost(const Rows &lines, int number)
     }
 }
 
+// The shop may have changed it since it was scanned.
+double BillLines::listPrice()
+{
+    m_terms.forget();
+    m_terms.know(goods().articles(), m_head.buyer());
+    return m_terms.terms().articles.value(m_rows.text(u"spid")).listPrice;
+}
+
 void BillLines::checkRate(double percent)
 {
     if (percent < lowestRate(m_session) && !m_counter.supervisorAllows())
@@ -285,17 +293,18 @@ void BillLines::checkRate(double percent)
 }
 
 // It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so.
-void BillLines::takePrice(double price)
+void BillLines::takePrice(double price) { takePrice(price, listPrice()); }
+
+void BillLines::takePrice(double price, double listed)
 {
     if (price < 0)
         throw FieldRefused(u"dj"_s, u"单价不能为负数,请重新填写"_s);
     const int kind = m_rows.integer(u"youxj");
     if (isFixed(kind))
         throw FieldRefused(u"dj"_s, u"此商品的价格由“%1”决定，不能修改单价或打折"_s.arg(m_rows.text(u"cxtype")));
-    if (const double listed = m_rows.number(u"lshj"); listed > 0)
+    if (listed > 0)
         checkRate(rounded(price / listed * 100));
-    const bool isKept
-        = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s) : price != m_rows.number(u"lshj");
+    const bool isKept = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s) : price != listed;
     m_rows.set({ { u"is_gaijia"_s, isKept ? u"是"_s : u"否"_s }, { u"zhengdankoul"_s, 100 } });
 }
 
@@ -303,7 +312,10 @@ void BillLines::discount(double price)
 {
     if (m_rows.integer(u"youxj") == Gift)
         throw Refused(u"赠品不能修改,只能删除后重新设置赠品!"_s);
-    takePrice(price);
+    const double listed = listPrice(), pieces = std::abs(m_rows.number(u"shl"));
+    if (rounded(price * pieces) > rounded(listed * pieces))
+        throw Refused(u"打折后的单价不能高于零售价 %1 元，请重新填写"_s.arg(formatted(listed)));
+    takePrice(price, listed);
     m_rows.set(u"dj", price);
     try {
         store();

@@ -76,6 +76,8 @@ public:
     QString traceCodes() const; // each after a comma
 
 private:
+    double listPrice(); // of the current line's article, now
+    void takePrice(double price, double listed);
     // A price in percent of the list price. Throws when it is too low and nobody allows it.
     void checkRate(double percent);
     // storing

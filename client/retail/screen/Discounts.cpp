@@ -54,15 +54,22 @@ public:
     FieldGroup &fields;
 };
 
+// A rate is one of what the goods cost now.
+void settleGoods(BillScreen &screen)
+{
+    screen.store();
+    if (screen.lines().rows().isEmpty())
+        throw Refused(u"没有商品可以打折!"_s);
+    screen.lines().settlePrices();
+}
+
 } // namespace
 
 void discountLine(BillScreen &screen)
 {
     screen.log(u"单品打折"_s);
-    screen.store();
+    settleGoods(screen);
     const Dataset &line = screen.lines().rows();
-    if (line.isEmpty())
-        throw Refused(u"没有商品可以打折!"_s);
     const double quantity = line.number(u"shl"), listed = line.number(u"ysje");
     if (quantity == 0 || listed == 0)
         throw Refused(u"此商品没有零售价，不能打折!"_s);
@@ -109,9 +116,7 @@ void discountLine(BillScreen &screen)
 void discountBill(BillScreen &screen)
 {
     screen.log(u"整单折扣"_s);
-    screen.store();
-    if (screen.lines().rows().isEmpty())
-        throw Refused(u"没有商品可以打折!"_s);
+    settleGoods(screen);
     DiscountDialog dialog(&screen, u"零售整单折扣"_s,
         { { .name = u"ysje"_s, .caption = u"应收金额"_s, .kind = FieldSpec::Number, .width = 2, .readOnly = true },
             { .name = u"koul"_s, .caption = u"折       扣"_s, .kind = FieldSpec::Number },

@@ -223,6 +223,39 @@ private slots:
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
+    // 6.80 when it was scanned, 10 by now: that is what a lower price is held against, and no discount makes it dearer.
+    void discountOfAPriceThatHasChanged()
+    {
+        setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
+        scan(u"01020003"_s);
+        shop.database().run(u"update spkfk set lshj = 10 where spbh = '01020003'"_s);
+        {
+            const Answer leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"折扣低于设定折扣,不准修改单价!"_s);
+            press(u"Up, Tab"_s);
+            type(u"6"_s);
+            press(u"Return"_s);
+        }
+        press(u"Esc"_s);
+        {
+            const Answer dearer(u"价格有变化，本单原为 6.80 元，现为 10.00 元"_s);
+            press(u"F8"_s);
+        }
+        {
+            const Answer discount(u"单品折扣"_s, [] {
+                const Answer refused(u"打折后的单价不能高于零售价 10 元"_s);
+                type(u"120"_s);
+                press(u"Return, Return"_s);
+                press(u"Shift+Tab, Shift+Tab, Shift+Tab"_s);
+                type(u"90"_s);
+                press(u"Return, Return"_s);
+            });
+            press(u"F8"_s);
+        }
+        QCOMPARE(paid(), 9.0);
+        shop.database().run(u"update spkfk set lshj = 6.8 where spbh = '01020003'"_s);
+        setUp(u"启用零售价最低折扣率拦截"_s, u"否"_s);
+    }
+
     // A warning that stood over the dialog has given the focus back, and with it a new line has begun.
     void billDiscountBesideANewLine()
     {
