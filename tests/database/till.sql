@@ -96,6 +96,14 @@ select pay(:'bill');
 select expect('batch', (select GuidPiCi from retmxls where lshh = :'bill'),
               (select GuidPiCi from Store_pihao_pici where spid = :'goods' and GuidPiCi <> :'expired'));
 
+-- How much the law allows has changed since these were scanned.
+select open_bill() as bill \gset
+select scan(:'bill', '01020001', 3);
+update spkfk set MaxSaleVolume = 2 where spbh = '01020001';
+select refused(format('select pay(%L)', :'bill'), '6', '最多只能销售 2，本单有 3');
+update spkfk set MaxSaleVolume = 0 where spbh = '01020001';
+select pay(:'bill');
+
 -- A slip is priced at the station. Two cashiers open it; one is paid.
 select open_bill('813', 'LHJ') as slip \gset
 select scan(:'slip', '03010002', 30), scan(:'slip', '03010004', 20);

@@ -29,6 +29,10 @@ begin
     end if;
     perform refuse_unusable(array_agg(l.spid), array_agg(l.hw)) from tmp_pos_mxls l
     where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = '';
+    perform refuse(6, format('%s一次最多只能销售 %s，本单有 %s，请减少数量', goods_label(g.spid), trim_scale(g.MaxSaleVolume), trim_scale(s.shl)))
+    from (select l.spid, sum(l.shl) as shl from tmp_pos_mxls l where l.lshh = check_till_lines.lshh group by l.spid) s
+    join spkfk g on g.spid = s.spid
+    where g.MaxSaleVolume > 0 and s.shl > g.MaxSaleVolume;
     perform check_member_limits(bill);
     if bill.djlx <> '814' then
         perform check_rebate(lshh, bill.yhje);
