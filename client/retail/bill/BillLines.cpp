@@ -281,7 +281,6 @@ void BillLines::checkCost(const Rows &lines, int number)
 // The shop may have changed it since it was scanned.
 double BillLines::listPrice()
 {
-    m_terms.forget();
     m_terms.know(goods().articles(), m_head.buyer());
     return m_terms.terms().articles.value(m_rows.text(u"spid")).listPrice;
 }
@@ -485,6 +484,13 @@ void BillLines::settlePrices()
             { { u"terms"_s, m_terms.kept(goods.bill) }, { u"lshh"_s, m_head.serial() } } });
     if (const QString change = changeSince(before); !change.isEmpty())
         throw Refused(change);
+}
+
+void BillLines::followShop()
+{
+    m_terms.know(goods().articles(), m_head.buyer());
+    if (m_terms.hasChanged())
+        settlePrices();
 }
 
 QString BillLines::changeSince(const Totals &before) const

@@ -60,6 +60,7 @@ public:
     // Before it is paid: the shop may have changed something, and other bills may have used up what members get at a
     // low price, or have given it back. Throws when sum or pieces aren't what the cashier has seen.
     void settlePrices();
+    void followShop(); // the same, as soon as the shop has told of a change
 
     void remove(); // the current one
     void removeAll();

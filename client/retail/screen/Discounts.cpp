@@ -60,7 +60,7 @@ void settleGoods(BillScreen &screen)
     screen.store();
     if (screen.lines().rows().isEmpty())
         throw Refused(u"没有商品可以打折!"_s);
-    screen.lines().settlePrices();
+    screen.lines().followShop();
 }
 
 } // namespace

@@ -1,4 +1,5 @@
--- Clients remember what these tables say: settings, branches, what is on offer, how windows look, who may do what.
+-- Clients remember what these tables say: settings, branches, what is on offer, how windows look, who may do what. Tills
+-- also remember what the goods of a bill cost.
 -- Whoever changes it tells them; they hear it with their next answer. They may recall() what they have asked of no
 -- other table.
 create or replace function tell_clients() returns trigger
@@ -13,7 +14,7 @@ declare
     told text;
 begin
     foreach told in array array['gsetup', 's_configlist', 'chain_info_fendian', 'huoweizl', 'cuxfahz', 'cuxfamx',
-                                'cuxhyr', 'cuxhyrspmx',
+                                'cuxhyr', 'cuxhyrspmx', 'chain_shangpin_pricelist',
                                 'hyxgspmx', 'promotion_hyxg', 'retail_promotion_meetmoney',
                                 -- definitions
                                 'djlxfa', 's_billposting', 'kbxtable', 'mxtable', 'menutab', 'dj_gsetup', 'zl_sel_fa',
@@ -29,3 +30,7 @@ begin
                        'for each statement execute function tell_clients()', told);
     end loop;
 end $$;
+
+create or replace trigger tell_clients
+after update of lshj, huiytj, huiytj2, huiytj3, is_hysp, is_tjsp, IsNo_Card_zhksp, MaxSaleVolume on spkfk
+for each statement execute function tell_clients();

@@ -250,7 +250,7 @@ private slots:
                                         "select 'CX2', 1, 2, spid, 5, 9 from spkfk where spbh = '01020003'"_s
                                      << 10.0;
         QTest::newRow("a list price")
-            << u"update spkfk set lshj = 7 where spbh = '01020003'; update gsetup set shurz = shurz"_s << 14.0;
+            << u"update spkfk set lshj = 7 where spbh = '01020003'"_s << 14.0;
         QTest::newRow("a switch") << u"update gsetup set shurz = '否' where shezmc = '启用商品促销'"_s << 13.6;
     }
     void changedMeanwhile()
