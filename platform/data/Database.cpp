@@ -154,6 +154,8 @@ void Database::connect()
     }
 }
 
+bool Database::isAway() const { return PQstatus(server()) != CONNECTION_OK; }
+
 // The farewell of a server comes before the closed socket, so one look isn't enough.
 bool Database::isLost()
 {

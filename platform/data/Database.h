@@ -75,6 +75,7 @@ public:
         afterWaiting; // once, when the answer has come to a statement that whileWaiting was asked about
 
     const Connection &connection() const { return m_connection; }
+    bool isAway() const; // it was out of reach when it was last needed
     // How often this client has waited for the server: on a slow line that is how long its user waits.
     int roundTrips() const { return m_roundTrips; }
     // How often an answer was lost: what the server has done then is seen only when it is asked.

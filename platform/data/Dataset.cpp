@@ -35,13 +35,6 @@ QByteArray cellText(Rows::Kind kind, const QVariant &value)
     return typed.size() > 15 ? typed.toLatin1() : serverText(number); // a double would lose the last digits
 }
 
-// The next article, scanned before the quantity of this one was typed. No number is as long, or begins like that.
-bool isScannedCode(const QString &typed)
-{
-    const bool isCode = typed.size() >= 10 || (typed.size() >= 6 && typed.startsWith(u'0'));
-    return isCode && std::all_of(typed.cbegin(), typed.cend(), [](QChar each) { return each.isDigit(); });
-}
-
 // 12.8 isn't a change of 12.80.
 bool isSame(Rows::Kind kind, QByteArrayView a, QByteArrayView b)
 {
@@ -67,6 +60,12 @@ std::function<Cells(int row)> rowsOf(const Rows &rows, const QList<RowStore::Col
 const QString isGone = u"这条资料已被别人删除，不能保存。请取消修改后刷新。"_s;
 
 } // namespace
+
+bool isScannedCode(const QString &typed)
+{
+    const bool isCode = typed.size() >= 10 || (typed.size() >= 6 && typed.startsWith(u'0'));
+    return isCode && std::all_of(typed.cbegin(), typed.cend(), [](QChar each) { return each.isDigit(); });
+}
 
 struct Dataset::Private
 {
@@ -807,9 +806,13 @@ void Dataset::enter(QStringView name, const QVariant &typed)
     allowChanges();
     const int at = column(name);
     const Rows::Kind kind = at < 0 ? Rows::Kind::Text : columns().at(at).kind;
-    if (!takesScans && (kind == Rows::Kind::Number || kind == Rows::Kind::Integer)) {
-        if (isScannedCode(typed.toString()))
-            throw Refused(u"这里要填写数字，刚才扫入的是条码 %1，请重新填写！"_s.arg(typed.toString()));
+    const bool isNumber = kind == Rows::Kind::Number || kind == Rows::Kind::Integer;
+    if (const QString code = typed.toString(); isNumber && isScannedCode(code)) {
+        if (onScanned)
+            return onScanned(code);
+        throw Refused(u"这里要填写数字，刚才扫入的是条码 %1，请重新填写！"_s.arg(code));
+    }
+    if (isNumber && !onScanned) {
         const QByteArray number = cellText(kind, typed);
         if (!number.isEmpty() && d->writes() && !isSame(kind, number, text(name).toUtf8())) // what is there may stay
             d->target().judge(at, QString::fromLatin1(number));

@@ -31,11 +31,13 @@ public:
     // --- reading ---
     void open(const QString &sql, const Values &values = {});
     void open(const Query &query, const Rows &answer); // that has come together with others
-    // The answer of a database function, say. When the current row is among them it stays current, else it is the first.
+    // The answer of a database function, say. When the current row is among them it stays current, else it is the
+    // first.
     void open(const Rows &rows);
     void reopen(); // the last statement again; an unstored row is dropped
     void refresh(); // stores what is pending, reads again, and the same row stays current
-    // One row as it is by now becomes the current one; a new one stands last. False when it isn't among those asked for.
+    // One row as it is by now becomes the current one; a new one stands last. False when it isn't among those asked
+    // for.
     bool refreshRow(const Values &key);
     // The same rows as they are by now, in the same order: views stay where they are.
     void follow(const Rows &now);
@@ -123,7 +125,9 @@ public:
     Hook afterOpen;
     // A typed value before it is taken: return it, changed or not, or nothing when the hook has stored it itself.
     std::function<std::optional<QVariant>(const QString &column, const QVariant &typed)> onTyped;
-    bool takesScans = false; // onTyped knows what a code means that is scanned over a number; else it is refused
+    // What becomes of a code that is scanned over a number, which stays as it was. Without this it is refused. Whoever
+    // sets it judges the numbers, too.
+    std::function<void(const QString &code)> onScanned;
 
     // --- order and choice of the rows already read; both stay when they are read again ---
     void sortBy(const QList<SortKey> &keys);
@@ -167,3 +171,7 @@ private:
     struct Private;
     std::unique_ptr<Private> d;
 };
+
+// A barcode or an article's own number, typed where a number belongs. No quantity or amount is as long, or begins like
+// that.
+bool isScannedCode(const QString &typed);

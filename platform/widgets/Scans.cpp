@@ -73,12 +73,12 @@ qsizetype firstKnown(const Taker &taker, const QStringList &codes)
 
 bool isOfGoods(const QString &code)
 {
-    const bool isBarcode = code.size() >= shortestBarcode && code.size() <= longestBarcode
+    const bool isLikeBarcode = code.size() >= shortestBarcode && code.size() <= longestBarcode
         && std::all_of(code.cbegin(), code.cend(), [](QChar letter) { return letter.isDigit(); });
     const QList<Taker> all = takers; // asking may open a message
     return std::any_of(all.cbegin(), all.cend(), [&](const Taker &each) {
         return each.window && each.window->isVisible()
-            && ((each.wantsUnknown && isBarcode) || firstKnown(each, { code }) == 0);
+            && ((each.wantsUnknown && isLikeBarcode) || firstKnown(each, { code }) == 0);
     });
 }
 
@@ -422,6 +422,18 @@ protected:
 };
 
 } // namespace
+
+bool isBarcode(const QString &code)
+{
+    int sum = 0;
+    for (qsizetype i = code.size(), weight = 1; i > 0; weight = 4 - weight) {
+        const QChar digit = code.at(--i);
+        if (!digit.isDigit())
+            return false;
+        sum += int(weight) * digit.digitValue();
+    }
+    return sum % 10 == 0 && code.size() >= shortestBarcode && code.size() <= longestBarcode;
+}
 
 static void add(const Taker &taker)
 {

@@ -33,6 +33,7 @@ void takeKnownScans(
 void acceptScans(QWidget *field, std::function<bool(const QString &code)> wants = {});
 
 constexpr qsizetype longestBarcode = 14; // of an article; what a phone shows is longer
+bool isBarcode(const QString &code); // its last digit follows from the others
 
 // For a box that only says or asks something, over whatever window.
 void keepScansFrom(QDialog *box);

@@ -1,6 +1,8 @@
 #include "client/retail/bill/SoldBill.h"
 
 #include "client/retail/bill/FirstTemplates.h"
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/Tenders.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
@@ -120,6 +122,24 @@ QList<Query> receiptOf(BillPlace place, const QString &serial)
 SoldBill readBill(Session &session, BillPlace place, const QString &serial)
 {
     return SoldBill(session.database().runTogether(receiptOf(place, serial)));
+}
+
+SoldBill openBillAsPaid(Session &session, const QString &serial)
+{
+    PayableBill bill(session.database(), serial);
+    Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+    if (bill.tenders.locate({ { u"kind"_s, Tenders::cash } }))
+        amounts.choose(bill.tenders.text(u"jsfsmch"));
+    amounts.settle();
+    const QList<Query> questions{ { u"savepoint unpaid"_s },
+        { u"select from write_payment(:lshh, cast(:head as jsonb), cast(:tenders as jsonb))"_s,
+            bill.paidWith(amounts) } };
+    QList<Rows> answers;
+    session.database().transaction([&] {
+        answers = session.database().runTogether(
+            questions + receiptOf(BillPlace::Open, serial) + QList<Query>{ { u"rollback to unpaid"_s } });
+    });
+    return SoldBill(answers.sliced(questions.size()));
 }
 
 SoldBill findBill(Session &session, const QString &serial)

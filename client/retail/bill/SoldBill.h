@@ -49,6 +49,7 @@ bool isPaidByPhone(const Session &session, const QString &serial);
 bool isAsPaidByPhone(const Session &session, const QString &serial); // no goods have come or gone since
 
 SoldBill readBill(Session &session, BillPlace place, const QString &serial);
+SoldBill openBillAsPaid(Session &session, const QString &serial); // in cash, to show what its receipt will say
 QList<Query> receiptOf(BillPlace place, const QString &serial); // to be asked together with more
 SoldBill findBill(Session &session, const QString &serial); // wherever it is; without rows when it is nowhere
 QList<Query> receiptAnywhere(const QString &serial); // the same, asked together with more

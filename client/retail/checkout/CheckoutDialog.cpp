@@ -28,9 +28,13 @@ constexpr QSize dialogSize(720, 551); // also where letters are large
 constexpr int bandHeight = 112;
 constexpr int edge = 24;
 
-// The customer has held out the phone too early.
-bool isPaymentCode(const QString &typed) { return typed.size() > longestBarcode && !typed.contains(u'.'); }
-const QString paymentCodeRefused = u"这是付款码，不是金额。手机付款请先按“确定”，再扫描付款码！"_s;
+// It was typed where an amount belongs.
+QString refusalOf(const QString &code)
+{
+    if (code.size() > longestBarcode) // the customer has held out the phone too early
+        return u"这是付款码，不是金额。手机付款请先按“确定”，再扫描付款码！"_s;
+    return u"这里要填写金额，刚才扫入的是条码 %1，请重新填写！商品请收款后再扫描"_s.arg(code);
+}
 
 } // namespace
 
@@ -159,7 +163,13 @@ void TLs_Pos_ShouKuan::makeGrid()
             return look::inkOff;
         return field == u"sshje" ? QColor(Qt::darkGreen) : QColor();
     };
-    m_bill.tenders.takesScans = true; // nobody gives that much
+    m_bill.tenders.onScanned = [this](const QString &code) {
+        soon(this, [this, code] { // the amount stays as it was, and is asked for again
+            tell(this, refusalOf(code));
+            m_grid->setFocus();
+            m_grid->editCell();
+        });
+    };
     m_bill.tenders.onTyped = [this](const QString &column, const QVariant &typed) { return takeTyped(column, typed); };
     m_grid->onEnter = [this](const QString &) {
         if (askForTheRest())
@@ -325,14 +335,6 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
         throw Refused(u"请输入数字"_s);
     if (column != u"shkje")
         return given;
-    if (isPaymentCode(typed.toString())) { // the amount stays as it was, and is asked for again
-        soon(this, [this] {
-            tell(this, paymentCodeRefused);
-            m_grid->setFocus();
-            m_grid->editCell();
-        });
-        return {};
-    }
     const QString method = m_bill.tenders.text(u"jsfsmch");
     m_tenders.checkSign(method, given);
     return takeWith(method, given);
@@ -375,9 +377,9 @@ void TLs_Pos_ShouKuan::takeRebate()
     bool isNumber = false;
     const QString typed = m_rebateField->text();
     const double rebate = typed.toDouble(&isNumber);
-    if (!isNumber || typed.size() > longestBarcode) {
+    if (!isNumber || isScannedCode(typed)) {
         m_rebateField->setText(formatted(m_tenders.rebate()));
-        throw Refused(isPaymentCode(typed) ? paymentCodeRefused : u"优惠金额填写错误,请重新填写！"_s);
+        throw Refused(isNumber ? refusalOf(typed) : u"优惠金额填写错误,请重新填写！"_s);
     }
     const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
     const bool isPossible = rebate <= m_tenders.paid(); // or nobody could allow it

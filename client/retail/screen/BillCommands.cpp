@@ -139,7 +139,7 @@ void splitPack(BillScreen &screen)
 void designReceipt(BillScreen &screen, bool inBatch)
 {
     screen.lines().store();
-    screen.receipts().design(readBill(screen.session(), BillPlace::Open, screen.head().serial()), inBatch);
+    screen.receipts().design(openBillAsPaid(screen.session(), screen.head().serial()), inBatch);
 }
 
 void designOneReceipt(BillScreen &screen)

@@ -13,6 +13,7 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -97,7 +98,8 @@ void BillScreen::startLineQuietly()
     try {
         startLine();
     } catch (const ConnectionLost &lost) {
-        hint(lost.text);
+        if (m_waiting.isEmpty()) // else it says so already
+            hint(lost.text);
         throw Refused();
     }
 }
@@ -127,7 +129,9 @@ void BillScreen::enterWaiting()
 void BillScreen::keepWaiting(const QString &code)
 {
     m_waiting += code;
-    hint(u"还有 %1 件已扫描的商品等待录入：请先更正光标所在的内容，不要这一行请按 Ctrl+Del"_s.arg(m_waiting.size()));
+    const QString how = m_session.database().isAway() ? u"连不上服务器，恢复后继续扫描或按 F12"_s
+                                                      : u"请先更正光标所在的内容，不要这一行请按 Ctrl+Del"_s;
+    hint(u"还有 %1 件已扫描的商品等待录入：%2"_s.arg(m_waiting.size()).arg(how));
 }
 
 bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
@@ -396,7 +400,7 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
 
 // And nobody's card. -1: none of them is.
 qsizetype BillScreen::firstArticle(const QStringList &codes) const
-{
+try {
     const Rows first = m_session.database().run(uR"(
         select c.place - 1 as place from unnest(string_to_array(:codes, E'\t')) with ordinality c(code, place)
         where exists (select from spkfk where beactive = '是' and c.code in (spbh, sptm))
@@ -404,17 +408,22 @@ qsizetype BillScreen::firstArticle(const QStringList &codes) const
         order by c.place limit 1)"_s,
         { { u"codes"_s, codes.join(u'\t') } });
     return first.isEmpty() ? -1 : first.first().integer(u"place");
+} catch (const ConnectionLost &) { // it will be asked for when it is entered
+    const auto first = std::ranges::find_if(codes, isBarcode);
+    return first == codes.end() ? -1 : first - codes.begin();
 }
 
 // What still stands in a field is this customer's, and comes first.
 void BillScreen::takeScan(const QString &code)
 {
-    if (m_waiting.isEmpty() && attempt([this] { m_headFields->collect(); }) && beginLine()) {
-        focusGoods();
+    const bool isStuck = !m_waiting.isEmpty() && !m_session.database().isAway();
+    if (isStuck || !attempt([this] { m_headFields->collect(); }) || !beginLine())
+        return keepWaiting(code);
+    focusGoods();
+    if (m_waiting.isEmpty())
         enterGoods(code);
-    } else {
-        keepWaiting(code);
-    }
+    else
+        m_waiting += code; // after those that come now
 }
 
 // What was typed into a box of the head stands for somebody. Nothing of whoever stood there before stays.

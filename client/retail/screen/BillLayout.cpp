@@ -259,6 +259,7 @@ QWidget *BillScreen::makeTotals()
     row->setContentsMargins(20, 0, 24, 0);
     row->setSpacing(0);
     m_hint = new Hint;
+    m_hint->setObjectName(u"hint"_s);
     look::setText(m_hint, look::Text::TillLabel);
     m_hint->setText(u"欢迎光临..."_s);
     row->addWidget(m_hint, 1);

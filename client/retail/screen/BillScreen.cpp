@@ -87,7 +87,7 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     addLineMenu();
     applyRights();
 
-    m_lines.rows().takesScans = true; // the bill itself says what is wrong with a number
+    m_lines.rows().onScanned = [this](const QString &code) { soon(this, [this, code] { takeScan(code); }); };
     m_lines.rows().onTyped = [this](const QString &column, const QVariant &typed) { return takeCell(column, typed); };
     connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] { showTotals(); });
     connect(&m_lines.rows(), &Dataset::opened, this, [this] {
@@ -203,6 +203,10 @@ void BillScreen::catchUp()
         m_lines.open();
         if (hadGoods && m_lines.rows().isEmpty())
             forgetCustomer();
+        if (const Values customer = std::exchange(m_returning, {}); !customer.isEmpty() && !m_lines.rows().isEmpty()) {
+            welcomeBack(customer);
+            m_lines.welcomeBack();
+        }
     }
     m_lostAnswers = lost;
 }
@@ -236,8 +240,10 @@ void BillScreen::forgetCustomer()
 void BillScreen::welcomeBack(const Values &head, const QList<Query> &first)
 {
     m_lostAnswers = hasNews; // should the server go before they are on the screen
+    m_returning = head;
     if (!m_head.welcomeBack(head, first))
         warnSoon(cardLost(head.value(u"CardCode").toString()));
+    m_returning = {};
 }
 
 // Some drugs are sold only to people who show who they are.

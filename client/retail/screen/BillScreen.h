@@ -149,6 +149,7 @@ private:
     QHash<QString, bool> m_late; // articles that have waited so; true: the customer wants several
     QTimer m_clock;
     int m_lostAnswers = 0; // that are made up for
+    Values m_returning; // whose goods may have come, and nobody has heard
     bool m_isReady = false; // the first focus starts no line
     bool m_mayReturn = false; // ReturnAllowed
     bool m_isLeaving = false; // another one that is to close for it may ask the same

@@ -160,6 +160,25 @@ private slots:
         QCOMPARE(paid(), 36.36);
     }
 
+    // Whoever designs a receipt sees what a customer will, and nothing of it stays on the bill.
+    void receiptOfAnOpenBill()
+    {
+        scan(u"01020001"_s);
+        const SoldBill paid = openBillAsPaid(session, till->head().serial());
+        const Rows::Row head = paid.head.first(), cash = paid.tenders.first();
+        QCOMPARE(head.number(u"sshje"), 16.8);
+        QCOMPARE(head.number(u"shkje"), head.number(u"sshje"));
+        QCOMPARE(cash.text(u"jsfsmch") + cash.text(u"sshje"), u"现金"_s + head.text(u"sshje"));
+        QCOMPARE(number(u"select sum(sshje) from tmp_pos_jels"_s), 0.0);
+        if (!qEnvironmentVariableIsSet("PICTURES"))
+            return;
+        const Answer designer(u"设计"_s, [] {
+            show(u"design-receipt"_s);
+            press(u"Esc"_s);
+        });
+        till->findChild<QAction *>(u"TBItem4"_s)->trigger();
+    }
+
     // A colleague has the cashier's name.
     void anotherSeller()
     {

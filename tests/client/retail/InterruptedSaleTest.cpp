@@ -335,18 +335,28 @@ private slots:
         QCOMPARE(value(u"select string_agg(sshje::text, ' ' order by lshh) from tmp_pos_mast_hj"_s), u"16.8 6.8"_s);
     }
 
-    // It goes when a bill that was put aside has come back. His goods are there, and what is scanned follows them.
+    // It goes when a member's bill that was put aside has come back. His goods are there, and what is scanned follows
+    // them.
+    void cutAfterTakingUp_data()
+    {
+        QTest::addColumn<bool>("isHeard");
+        QTest::newRow("heard") << true;
+        QTest::newRow("not heard, and the list left with Esc") << false;
+    }
     void cutAfterTakingUp()
     {
+        QFETCH(bool, isHeard);
         till.reset();
         const FarTill far(shop.connection(), folder.path());
+        press(u"F3"_s);
+        far.cashier->scan(u"6WWW00001"_s);
         far.cashier->scan(article);
         {
             const Answer remark(u"零售挂账备注"_s);
             press(u"F10"_s);
             QTest::qWait(20);
         }
-        far.line->cutAfter("SBP_ls_GuaZhang");
+        isHeard ? far.line->cutAfter("SBP_ls_GuaZhang") : far.line->lose("SBP_ls_GuaZhang");
         {
             const Answer lost(u"连接"_s);
             const Answer list(u"零售挂账单提取"_s, [] {
@@ -359,8 +369,48 @@ private slots:
         }
         far.line->mend();
         far.cashier->scan(u"01020003"_s);
-        QCOMPARE(far.cashier->till->lines().totals().paid, 16.8 + 6.8);
+        QCOMPARE(far.cashier->till->lines().totals().count, 2);
         far.cashier->payCash();
+        QCOMPARE(value(u"select CardCode from retmast order by lshh desc limit 1"_s), u"6WWW00001"_s);
+    }
+
+    // Nobody can ask then what a code is. It is no quantity and no price. She is told to scan it again, or it waits
+    // until the number before it is stored.
+    void scannedWhileAway_data()
+    {
+        QTest::addColumn<QString>("where");
+        QTest::addColumn<QString>("sold");
+        const QString others = u"01020003 1 6.8, 01020009 1"_s;
+        QTest::newRow("where goods are typed") << QString() << others;
+        QTest::newRow("quantity") << u"Up"_s << others;
+        QTest::newRow("price") << u"Up, Tab"_s << others;
+        QTest::newRow("quantity, after a number")
+            << u"Up, 2"_s << u"01020001 1 16.8, 01020002 1 18.9, 01020003 2 6.8, 01020009 1"_s;
+    }
+    void scannedWhileAway()
+    {
+        QFETCH(QString, where);
+        QFETCH(QString, sold);
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        AtTheTill &cashier = *far.cashier;
+        far.line->cutAfter("write_till_lines");
+        cashier.scan(u"01020003"_s);
+        QTest::qWait(20);
+        press(where);
+        for (const QString &code : { u"6999006001361"_s, u"01020002"_s }) {
+            const bool waits = where.endsWith(u'2');
+            const Answer lost(waits ? u"不能连接数据库服务器"_s : u"商品 %1 没有录入，请重新扫描"_s.arg(code));
+            cashier.scan(code);
+            QTest::qWait(100);
+            QCOMPARE(cashier.till->findChild<QLabel *>(u"hint"_s)->text().contains(u"连不上服务器"), waits);
+        }
+        far.line->mend();
+        cashier.scan(u"01020009"_s);
+        QTRY_VERIFY(value(u"select string_agg(concat_ws(' ', spbh, shl, dj), ', ' order by spbh) from tmp_pos_mxls "
+                          "where lshh = '%1' and spid <> ''"_s.arg(cashier.till->head().serial()))
+                        .startsWith(sold));
+        cashier.till->lines().removeAll();
     }
 
     // One of three comes back, and the server goes. Pressed again, the same money doesn't go out twice.
