@@ -491,6 +491,12 @@ private slots:
         scan(u"6999006001361"_s);
         QTest::qWait(0);
         QCOMPARE(lines(), 3);
+        {
+            const Answer unknown(u"没有此商品：6999999999999"_s); // no quantity either
+            press(u"Up"_s);
+            scan(u"6999999999999"_s);
+            QTest::qWait(20);
+        }
         press(u"F3"_s); // no card, after all
         scan(u"01020003"_s);
         QTest::qWait(0);
@@ -653,6 +659,24 @@ private slots:
             scan(u"134567890123456789"_s); // from a phone
             QTest::qWait(20);
             press(u"Esc"_s); // the amount is open again, as it was
+        });
+        const auto scanSlowly = [](const QString &code) { // as some wireless scanners do: it looks typed
+            for (const QChar letter : code) {
+                type(letter);
+                QTest::qWait(60);
+            }
+        };
+        refusedAtCheckout(u"这里要填写金额，刚才扫入的是条码 01020003"_s, [&] {
+            press(u"1, Return"_s);
+            scanSlowly(u"01020003"_s);
+            press(u"Return"_s);
+            QTest::qWait(20);
+            press(u"Esc"_s);
+        });
+        refusedAtCheckout(u"这里要填写金额，刚才扫入的是条码 000012"_s, [&] {
+            press(u"F7"_s);
+            scanSlowly(u"000012"_s);
+            press(u"Tab"_s);
         });
         refusedAtCheckout(u"正常销售银行转账不能为负数"_s, [this] {
             scan(u"银行转账"_s);
