@@ -350,7 +350,7 @@ private slots:
         const FarTill far(shop.connection(), folder.path());
         press(u"F3"_s);
         far.cashier->scan(u"6WWW00001"_s);
-        far.cashier->scan(article);
+        far.cashier->scan(u"01020002"_s);
         {
             const Answer remark(u"零售挂账备注"_s);
             press(u"F10"_s);
