@@ -117,6 +117,7 @@ void Progress::step(int done, int total)
 
 void Progress::waitFor(const std::function<bool()> &isThere)
 {
+    const Kept all(qApp);
     keepKeys();
     QTimer look;
     look.start(betweenLooks);

@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QDialog>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
@@ -33,6 +34,7 @@ private slots:
     void scansArriveAfterTheWait();
     void nothingBeginsInAStatement();
     void closedWindowsOutliveTheirHandlers();
+    void aMenuOutlivesItsEntry_data();
     void aMenuOutlivesItsEntry();
     void anOpenListHoldsNothingUp();
 
@@ -160,16 +162,37 @@ void ProgressTest::closedWindowsOutliveTheirHandlers()
     QTRY_VERIFY(!leave);
 }
 
+void ProgressTest::aMenuOutlivesItsEntry_data()
+{
+    QTest::addColumn<std::function<void()>>("work");
+    const auto row = [](const char *name, const std::function<void()> &work) { QTest::newRow(name) << work; };
+    row("statement", [] {
+        TestShop shop;
+        Progress::watch(shop.database());
+        shop.database().run(u"select pg_sleep(1.3)"_s);
+    });
+    row("service", [] {
+        QElapsedTimer time;
+        time.start();
+        Progress(nullptr, u"正在等待应答..."_s).waitFor([&] { return time.elapsed() > 300; });
+    });
+    row("dialog", [] {
+        const Answer answer(u"赠品"_s, u"Escape"_s);
+        QDialog dialog;
+        dialog.setWindowTitle(u"选择赠品"_s);
+        dialog.exec();
+    });
+}
+
 // Qt goes on with the menu when its entry has done its work.
 void ProgressTest::aMenuOutlivesItsEntry()
 {
-    TestShop shop;
-    Progress::watch(shop.database());
+    QFETCH(const std::function<void()>, work);
     const QPointer<QMenu> menu = new QMenu;
     menu->setAttribute(Qt::WA_DeleteOnClose);
     bool isThere = false;
     connect(menu->addAction(u"赠品"_s), &QAction::triggered, this, [&] {
-        shop.database().run(u"select pg_sleep(1.3)"_s);
+        work();
         isThere = menu;
     });
     menu->popup({});
