@@ -104,6 +104,7 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     Database &database = shop.database();
     database.runScript(R"(
         alter table ywmxk alter shl type numeric;
+        drop trigger tell_clients on spkfk;
         alter table spkfk alter lshj type numeric;
         drop trigger count_now on Base_PanDian_New_mx;
         alter table Base_PanDian_New_mx alter shpshl type numeric;
