@@ -234,7 +234,7 @@ bool Database::hold(const QString &name)
 void Database::letGo(const QString &name)
 {
     if (m_held.removeOne(name) && !m_held.contains(name))
-        run(u"select pg_advisory_unlock(hashtextextended(:name, 0))"_s, { { u"name"_s, name } });
+        runAside({ u"select pg_advisory_unlock(hashtextextended(:name, 0))"_s, { { u"name"_s, name } } });
 }
 
 std::shared_ptr<pg_result> Database::answer()

@@ -192,8 +192,12 @@ void DatabaseTest::holdsANameAlone()
     cutConnection();
     database().run(u"select 1"_s);
     QVERIFY(!other.hold(u"till 1"_s));
+    database().runAside({ u"select pg_sleep(1)"_s });
+    QElapsedTimer time;
+    time.start();
     database().letGo(u"till 1"_s);
-    QVERIFY(other.hold(u"till 1"_s));
+    QVERIFY(time.elapsed() < 900);
+    QTRY_VERIFY(other.hold(u"till 1"_s));
 }
 
 void DatabaseTest::secondCallWhileOneIsUnderWay()
