@@ -147,7 +147,6 @@ bool takeDoses(Shop &shop, Dice &dice)
     return true;
 }
 
-// Of a line without an offer.
 bool agreeOnPrice(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
@@ -157,7 +156,7 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
     const qint64 price = shop.world.signs(till.card, till.prescription.rate).value(article).today;
-    if (shop.promoted.contains(article) || rows.isYes(u"is_gaijia") || !rows.text(u"cxfabh").isEmpty())
+    if (rows.isYes(u"is_gaijia") || !rows.text(u"cxfabh").isEmpty())
         return false;
     const Agreed agreed{
         .article = article, .pieces = hundredths(rows.number(u"shl")), .price = price - dice.upTo(int(price / 2))

@@ -75,10 +75,12 @@ struct PriceTag
     {
         return most < cheap ? 0 : offer == Offer::TwoCheapForMembers ? 200 : offer == Offer::OneCheapEachDay ? 100 : 0;
     }
-    qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
+    // `others` he gets at a price that somebody has agreed on.
+    qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces, qint64 others = 0) const
     {
-        const qint64 alone = std::min(today, most), whole = pieces / 100, all = pieces * alone / 100,
-                     named = offered ? offered : today, each = std::min(named, most);
+        const qint64 alone = std::min(today, most), whole = (pieces + others) / 100, all = pieces * alone / 100,
+                     named = offered ? offered : today, each = std::min(named, most),
+                     saving = std::min(whole / 3 * 300, pieces);
         const qint64 usual = std::min(isMember ? forMembers : price, most); // without rates
         if (this->cheapPieces() > 0)
             return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
@@ -92,11 +94,11 @@ struct PriceTag
             return pieces * (whole < 3 ? usual : std::min(price * 9 / 10, most)) / 100;
         switch (offer) {
         case Offer::ThreeSaveTwoYuan:
-            return whole / 3 * std::min(3 * named - 200, 3 * each) + (pieces - whole / 3 * 300) * alone / 100;
-        case Offer::EverySecondHalf:
-            return pieces * each / 100 - whole / 2 * (each - std::min((named + 1) / 2, each)); // half a cent is one
+            return saving * std::min(3 * named - 200, 3 * each) / 300 + (pieces - saving) * alone / 100;
+        case Offer::EverySecondHalf: // half a cent is one
+            return pieces * each / 100 - pieces / 200 * (each - std::min((named + 1) / 2, each));
         case Offer::TwoBringOne:
-            return pieces < 200 ? all : pieces * each / 100;
+            return whole < 2 ? all : pieces * each / 100;
         default: // see World::worth
             return all;
         }
@@ -498,11 +500,12 @@ struct World
     qint64 worth(const PutAside &goods) const { return worth(goods, signs(goods), cheapPieces(goods.card)); }
     static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, const Things &cheapPieces)
     {
-        Things basket = withoutBundles(goods);
+        Things basket = withoutBundles(goods), agreed;
         const bool isMember = !goods.card.isEmpty();
         qint64 sum = 0;
         for (const Agreed &each : goods.agreed) {
             basket[each.article] -= each.pieces;
+            agreed[each.article] += each.pieces;
             sum += each.pieces * each.price / 100;
         }
         for (const InBundle &part : bundle)
@@ -511,7 +514,9 @@ struct World
             = [&](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (!isReward(each.key())) {
-                qint64 worth = tags.value(each.key()).worth(each.value(), isMember, cheapPieces.value(each.key()));
+                qint64 worth
+                    = tags.value(each.key())
+                          .worth(each.value(), isMember, cheapPieces.value(each.key()), agreed.value(each.key()));
                 for (const InBundle &part : bundle) // without a receipt it may have cost as little as that
                     if (part.article == each.key() && each.value() < 0)
                         worth = std::max(worth, each.value() * part.price / 100);
