@@ -8,7 +8,8 @@ bool bringBack(Shop &shop, Dice &dice)
     Till &till = *dice.oneOf(shop.tills);
     if (till.refund || shop.world.purchases.isEmpty())
         return false;
-    const Purchase &purchase = dice.oneOf(shop.world.purchases);
+    const QList<Purchase> &all = shop.world.purchases; // who comes back comes soon, and again
+    const Purchase &purchase = all[all.size() - dice.upTo(std::min<int>(dice.oneIn(2) ? 2 : 100, int(all.size())))];
     Values known = till.context();
     const QDate day = till.session.now().date().addDays(purchase.day - shop.world.day);
     known.set({ { u"BeginDate"_s, day.toString(u"yyyy-MM-dd"_s) }, { u"SelectItem"_s, u"小票号"_s },

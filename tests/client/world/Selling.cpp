@@ -3,6 +3,8 @@
 #include "client/retail/bill/SoldBill.h"
 #include "tests/client/world/Shop.h"
 
+#include <QScopeGuard>
+
 namespace {
 
 const QStringList ways{ way::cash, way::cash, way::bank, way::storedValue, way::points, way::credit, way::phone,
@@ -21,8 +23,18 @@ qint64 listed(const Dataset &rows, const QString &article)
 void putBack(Till &till, Things &basket, const Dataset &rows)
 {
     const QString article = std::exchange(till.leftOut, {});
-    if (!article.isEmpty() && (basket[article] = listed(rows, article)) == 0)
+    if (article.isEmpty())
+        return;
+    if ((basket[article] = listed(rows, article)) == 0)
         basket.remove(article);
+    till.agreed.removeIf([&](const Agreed &each) { return each.article == article && !basket.contains(article); });
+}
+
+// As they are now. Whoever is told that they have changed looks again.
+void settlePrices(Till &till)
+{
+    const auto look = qScopeGuard([&] { putBack(till, till.basket, till.lines.rows()); });
+    till.lines.settlePrices();
 }
 
 bool scan(Shop &shop, Dice &dice)
@@ -93,7 +105,7 @@ bool takeOff(Shop &shop, Dice &dice)
         return false;
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
-    const bool isBundled = !rows.text(u"cxfabh").isEmpty(), isGift = !isBundled && rows.number(u"dj") == 0;
+    const bool isBundled = !rows.text(u"cxfabh").isEmpty(), isGift = rows.isYes(u"is_zengpin");
     const qint64 pieces = isGift ? 0 : hundredths(rows.number(u"shl")); // one no more
     if (rows.isYes(u"is_gaijia")) { // a batch may have had only some of them
         const auto agreed = std::ranges::find_if(till.agreed, [&](const Agreed &each) {
@@ -338,8 +350,7 @@ Till &busyTill(Shop &shop, Dice &dice)
 
 void payAt(Shop &shop, Till &till, int rate, Dice &dice)
 {
-    till.lines.settlePrices();
-    putBack(till, till.basket, till.lines.rows());
+    settlePrices(till);
     till.head.store();
     PayableBill bill(till.database, till.head.serial());
     try {
@@ -389,8 +400,7 @@ bool writeSlip(Shop &shop, Dice &)
     Till &station = *shop.station;
     if (station.basket.isEmpty())
         return false;
-    station.lines.settlePrices();
-    putBack(station, station.basket, station.lines.rows());
+    settlePrices(station);
     station.head.store();
     PayableBill bill(station.database, station.head.serial());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
