@@ -50,10 +50,10 @@ QList<Step> planned(int count, quint32 seed)
         return told(way.split(u','));
     const bool isChain = seed % 3 == 0, isBusy = seed % 3 == 1; // so that nobody has time for anything but customers
     QList<const Kind *> hat;
-    for (const QList<Kind> &kinds : { selling, refunding, prescribing })
+    for (const QList<Kind> &kinds : { selling, refunding, prescribing, money })
         for (const Kind &kind : kinds)
             hat += QList<const Kind *>(kind.often, &kind);
-    for (const QList<Kind> &kinds : { documents, counting, money })
+    for (const QList<Kind> &kinds : { documents, counting })
         for (const Kind &kind : kinds)
             hat += QList<const Kind *>(isBusy ? 0 : kind.often, &kind);
     for (const QList<Kind> &kinds : { chain, documents }) // who has another shop writes more
