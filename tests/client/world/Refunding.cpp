@@ -26,7 +26,8 @@ bool bringBack(Shop &shop, Dice &dice)
     till.database.run(u"delete from temp_posRefundmxls where clientid = :clientid"_s, known);
     const bool isAll = dice.oneIn(3);
     for (const Bought &each : purchase.goods) {
-        const qint64 pieces = isAll ? each.pieces : 100 * (dice.upTo(int(each.pieces / 100) + 1) - 1);
+        const int part = dice.oneIn(5) ? 50 : 100;
+        const qint64 pieces = isAll ? each.pieces : part * (dice.upTo(int(each.pieces / part) + 1) - 1);
         if (pieces == 0)
             continue;
         refund.pieces[QString::number(each.line)] = pieces;

@@ -45,9 +45,10 @@ bool scan(Shop &shop, Dice &dice)
     const PriceTag tag = shop.world.tags.value(article);
     if (tag.needsPrescription && &till == shop.station.get()) // the till will ask for it
         return false;
-    const int pieces = dice.oneIn(12) ? -dice.upTo(2) // now and then something comes back without a receipt
-        : dice.oneIn(8)               ? dice.upTo(12) // of several batches
-                                      : dice.upTo(3);
+    const double pieces = dice.oneIn(12) ? -dice.upTo(2) // now and then something comes back without a receipt
+        : dice.oneIn(8)                  ? dice.upTo(12) // of several batches
+        : dice.oneIn(8)                  ? dice.upTo(6) / 2.0
+                                         : dice.upTo(3);
     const auto isLeft
         = [&] { return shop.onShelves(article) - listed(till.lines.rows(), article) >= hundredths(pieces); };
     const auto take = [&] {
@@ -291,7 +292,7 @@ void sell(
     const Things loose = World::withoutBundles(goods);
     for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each) { // nobody must take a gift
         const qint64 gifts = purchase.tags.value(each.key()).gifts(loose.value(each.key()));
-        check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
+        check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), (gifts + 1) / 2);
         purchase.gifts[each.key()] = taken.value(each.key()) - each.value();
     }
     world.countCheap(purchase, world.cheaply(purchase), 1);
