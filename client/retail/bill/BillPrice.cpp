@@ -169,7 +169,12 @@ private:
         takeBundlePrice(tariff, name, taken);
         if (article.most) {
             const double free = std::max(rounded(*article.most - m_lying[name]), 0.0);
-            tariff.wanted = std::min(tariff.wanted, free + taken.last);
+            if (const double left = free + taken.last; tariff.wanted > left) { // these bring less than all would
+                taken.pieces = rounded(taken.pieces + free);
+                taken.isOpen = false;
+                tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
+                tariff.wanted = left;
+            }
             if (tariff.gifts > free) {
                 tariff.warnings
                     += u"库存或管制数量只够再送 %1，应送 %2"_s.arg(formatted(free), formatted(tariff.gifts));

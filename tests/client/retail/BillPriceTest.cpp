@@ -152,6 +152,10 @@ private slots:
             "6 x 20, 6 x 20, 2 x 1 满送促销价");
         add("but only one is left", with(article({ reward }), [](Article &a) { a.most = 1; }), nobody,
             { b6, b6, { .article = u"A"_s, .isOpen = true } }, "6 x 20, 6 x 20, 1 x 1 满送促销价");
+        add("the last one, which four would have earned",
+            with(article({ { .kind = SpendAndGet, .amount = 6 } }), [](Article &a) { a.most = 3; }), nobody,
+            { a(2), { .article = u"B"_s, .pieces = 0.5 }, { .article = u"A"_s, .isOpen = true } },
+            "2 x 0 满送促销价, 0.5 x 20, 1 x 10");
         offered("nothing is earned by a special price", reward, { a(1), special }, "1 x 10, 9 x 20 商品特价");
         const Article bundled = with(article(), [](Article &a) {
             a.bundles[u"K"_s] = { { u"A"_s, { 1, 8 } }, { u"B"_s, { 2, 0 } } };
