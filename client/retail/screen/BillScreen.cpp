@@ -200,6 +200,7 @@ void BillScreen::catchUp()
     } else if (m_lines.rows().isEditing()) {
         return; // and asked about again
     } else {
+        m_head.catchUp();
         m_lines.open();
         if (hadGoods && m_lines.rows().isEmpty())
             forgetCustomer();

@@ -475,6 +475,69 @@ private slots:
         QCOMPARE(far.cashier->till->lines().totals().quantity, 2.0);
         far.cashier->payCash();
         QCOMPARE(number(u"select copys from retmast order by lshh desc limit 1"_s), 2.0);
+
+        far.cashier->scan(article);
+        far.line->lose("SBP_ls_rq_copys");
+        {
+            const Answer lost(u"连接已断开"_s);
+            take(u"3"_s);
+        }
+        {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+            QTest::qWait(20);
+        }
+        far.cashier->scan(article); // the next customer wants one
+        far.cashier->payCash();
+        QCOMPARE(number(u"select copys from retmast order by lshh desc limit 1"_s), 1.0);
+    }
+
+    // The till has the prescription, but not its goods. It is taken once more, and filled as the doctor wants it by now.
+    void prescriptionLost_data()
+    {
+        QTest::addColumn<QString>("lastAnswer");
+        QTest::newRow("not heard") << QString();
+        QTest::newRow("before its goods") << u"take_prescription"_s;
+        QTest::newRow("before they are stored") << u"select spid, sum(shl)"_s;
+    }
+    void prescriptionLost()
+    {
+        QFETCH(QString, lastAnswer);
+        shop.database().run(u"delete from GSP_ChuFang_hz"_s);
+        shop.database().run(u"delete from GSP_ChuFang_mx"_s);
+        shop.database().run(u"insert into GSP_ChuFang_hz (djbh, rq) values ('CFD1', '2026-12-31')"_s);
+        shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
+                            "select 'CFD1', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s);
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        const auto fill = [] {
+            const Answer list(u"处方药录入"_s, [] {
+                press(u"Return"_s);
+                QTest::qWait(20);
+                if (QApplication::activeModalWidget())
+                    press(u"Esc"_s);
+            });
+            press(u"Ctrl+L"_s);
+            QTest::qWait(20);
+        };
+        lastAnswer.isEmpty() ? far.line->lose("take_prescription") : far.line->cutAfter(lastAnswer.toUtf8());
+        {
+            const Answer lost(u"连接"_s);
+            fill();
+        }
+        far.line->mend();
+        QCOMPARE(far.cashier->till->lines().totals().count, 0);
+        fill();
+        QCOMPARE(far.cashier->till->lines().totals().quantity, 2.0);
+        shop.database().run(u"update GSP_ChuFang_mx set shl = 1"_s);
+        {
+            const Answer corrected(u"处方单 CFD1 里没有这么多"_s);
+            press(u"F12"_s);
+            QTest::qWait(20);
+        }
+        press(u"Up, 1, Return"_s);
+        far.cashier->payCash();
+        QCOMPARE(value(u"select is_zx from GSP_ChuFang_hz"_s), u"是"_s);
     }
 };
 
