@@ -85,7 +85,7 @@ private:
             if (!isAnswer && m_cuts && piece.first(size).contains(m_function))
                 isLast = m_cuts.exchange(false);
             m_isCut = isAnswer && isLast && piece.first(size).endsWith(QByteArray("Z\0\0\0\5I", 6));
-            if (write(isAnswer ? client : server, piece.constData(), size) != size)
+            if (send(isAnswer ? client : server, piece.constData(), size, MSG_NOSIGNAL) != size)
                 return;
             if (m_isCut)
                 return;
