@@ -187,6 +187,11 @@ void BillScreen::enterGoods(const QString &typed, bool hasWaited)
 {
     Dataset &rows = m_lines.rows();
     m_lineFields->setText(u"spbh", {});
+    if (!hasWaited && !m_waiting.isEmpty()) { // they come first, and one of them may be this one
+        keepWaiting(typed);
+        beginLine();
+        return;
+    }
     if (!beginLine()) { // the head lacks something, or the line before: the article comes when that is mended
         keepWaiting(typed);
         return;

@@ -268,10 +268,10 @@ void BillScreen::leavePayment()
 
 QList<Rows> BillScreen::begin(const QList<Query> &questions)
 {
-    m_waiting.clear();
-    m_late.clear();
     takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
     QList<Rows> answers = m_head.next(questions);
+    m_waiting.clear(); // now: the server may have been away
+    m_late.clear();
     m_lines.open(answers.takeLast());
     m_lostAnswers = m_session.database().lostAnswers();
     m_note.keep(m_head.serial());

@@ -284,9 +284,18 @@ private slots:
             cashier.payCash();
             QTest::qWait(100);
         }
+        {
+            const Answer away(u"不能连接数据库服务器"_s);
+            cashier.scan(u"01020003"_s);
+            QTest::qWait(50);
+        }
         far.line->mend();
-        cashier.scan(u"01020003"_s);
-        QCOMPARE(cashier.till->lines().totals().count, 1);
+        {
+            const Answer more(u"还要再录一件吗"_s); // no, it is the same one
+            cashier.scan(u"01020003"_s);
+            QTest::qWait(100);
+        }
+        QCOMPARE(cashier.till->lines().totals().quantity, 1.0);
         cashier.payCash();
         QCOMPARE(stock(article), before - 1);
         QCOMPARE(book(u"现金"_s), cash + 16.8 + 6.8);
