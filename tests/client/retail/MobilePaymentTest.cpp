@@ -4,6 +4,7 @@
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/checkout/CheckoutDialog.h"
 #include "client/retail/slips/Settlement.h"
+#include "client/retail/slips/SlipStation.h"
 #include "tests/client/retail/OpenTill.h"
 
 #include <QProcess>
@@ -334,6 +335,36 @@ private slots:
             press(u"F12"_s);
         }
         QCOMPARE(orders(), u"入账16.8"_s);
+    }
+
+    // What he may still pay isn't for the slip of the next customer.
+    void slipInstead()
+    {
+        {
+            TLs_pos_huajia station(session,
+                ModuleCall{ .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s });
+            station.show();
+            QVERIFY(QTest::qWaitForWindowActive(&station));
+            station.setFocus();
+            scan(article);
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+            QTest::qWait(50);
+        }
+        open();
+        scan(article);
+        leaveUndecided();
+        {
+            const Answer waits(u"移动支付还没有结清"_s), sure(u"确定要修改零售划价单<<"_s, u"O"_s),
+                slips(u"零售划价单提取"_s, [] {
+                    press(u"Return"_s);
+                    QTest::qWait(50);
+                    press(u"Esc"_s);
+                });
+            press(u"F9"_s);
+        }
+        payCash();
+        settleAll();
     }
 
     // Another article came after the payment, and the program ended. Nobody has paid for both.
