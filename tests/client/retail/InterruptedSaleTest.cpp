@@ -1,3 +1,4 @@
+#include "client/retail/clinic/MedicalRecords.h"
 #include "client/retail/refunds/Refunds.h"
 #include "client/retail/slips/SlipStation.h"
 #include "tests/client/retail/OpenTill.h"
@@ -499,6 +500,29 @@ private slots:
         far.cashier->scan(article); // the next customer wants one
         far.cashier->payCash();
         QCOMPARE(number(u"select copys from retmast order by lshh desc limit 1"_s), 1.0);
+    }
+
+    // Nobody hears that a record is kept. Corrected and kept again it is one.
+    void medicalRecordLost()
+    {
+        shop.database().run(u"insert into lscard (cardid, kkhcode, kkhname, isdj) values ('C1', '1301', 'Wang', '否')"_s);
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        TBingLi_gl_Frm window(far.cashier->session);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        window.setFocus();
+        type(u"1301"_s);
+        far.line->lose("insert into binglimxls");
+        {
+            const Answer lost(u"连接已断开"_s);
+            press(u"Alt+A"_s);
+        }
+        window.findChild<QWidget *>(u"beizhu"_s)->setFocus();
+        type(u"cough"_s);
+        const Answer kept(u"保存成功"_s);
+        press(u"Alt+A"_s);
+        QCOMPARE(value(u"select string_agg(beizhu, '/') from binglimxls"_s), u"cough"_s);
     }
 
     // The till has the prescription, but not its goods. It is taken once more, and filled as the doctor wants it by now.
