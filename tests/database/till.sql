@@ -256,6 +256,14 @@ update tmp_pos_mxls set dj = 5, xiangoushl = shl where lshh in (:'first', :'seco
 select price_till_line(b) from unnest(array[:'first', :'second']) b;
 select pay(:'first', card => '6WWW00001');
 select refused(format('select pay(%L, card => %L)', :'second', '6WWW00001'), '6', '每人限购 1 个，这张卡已经买过 1 个');
+
+-- What was bought some days ago and comes back wasn't bought then. It isn't one more for today.
+select xiaoph from retmast where lshh = :'first' \gset
+select give_back(:'xiaoph') as refund \gset
+update retmast set rq = '2026-03-14' where lshh = :'first';
+update hyxgspcs set rq = '2026-03-14';
+select pay(:'refund');
+select expect('limited goods', (select string_agg(concat(rq, ': ', xsshl), ', ') from hyxgspcs), '2026-03-14: 0.00');
 update hyxgspcs set xsshl = -2;
 select expect('brings some back without a receipt, and gets one', l.quantity - l.bought, 1::numeric)
 from hyxgspcs c cross join member_limits(c.cardid, c.spid, c.rq) l;

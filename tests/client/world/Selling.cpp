@@ -40,7 +40,9 @@ void settlePrices(Till &till)
 bool scan(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
-    const QStringList articles = shop.world.tags.keys();
+    QStringList articles = shop.world.tags.keys();
+    if (dice.oneIn(2)) // people look for what is cheap
+        articles.removeIf([&](const QString &each) { return shop.world.tags[each].offer == Offer::None; });
     const QString article = dice.oneOf(articles);
     const PriceTag tag = shop.world.tags.value(article);
     if (tag.needsPrescription && &till == shop.station.get()) // the till will ask for it
