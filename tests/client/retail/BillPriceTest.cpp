@@ -148,6 +148,8 @@ private slots:
         // --- what hangs on other articles: B costs 20, and nothing counts for S ---
         const Promotion reward{ .kind = SpendAndGet, .price = 1, .amount = 100 };
         offered("120 spent, one is earned", reward, { a(2), b6 }, "1 x 1 满送促销价, 1 x 10, 6 x 20");
+        offered("200 spent, one and a half are", reward, { a(1.5), { .article = u"B"_s, .pieces = 10 } },
+            "1.5 x 1 满送促销价, 10 x 20");
         offered("the till says how many", reward, { b6, b6, { .article = u"A"_s, .isOpen = true } },
             "6 x 20, 6 x 20, 2 x 1 满送促销价");
         add("but only one is left", with(article({ reward }), [](Article &a) { a.most = 1; }), nobody,

@@ -524,13 +524,14 @@ struct World
             }
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (isReward(each.key())) { // one for each sixty yuan that the rest comes to
+                const auto taken = [&](qint64 rewards) { return std::clamp(each.value(), 0LL, 100 * rewards); };
                 const auto rest = [&](qint64 rewards) {
-                    return sum + tags.value(each.key()).worth(each.value() - 100 * rewards, isMember, 0);
+                    return sum + tags.value(each.key()).worth(each.value() - taken(rewards), isMember, 0);
                 };
                 qint64 rewards = 0;
                 while (100 * rewards < each.value() && rest(rewards + 1) >= (rewards + 1) * 6000)
                     ++rewards;
-                return rest(rewards) + 100 * rewards;
+                return rest(rewards) + taken(rewards);
             }
         return sum;
     }
