@@ -31,6 +31,8 @@ void takeLeast(Tariff &tariff, const Tariff &usual, const Promotion &offer, Take
     };
     for (double more = 0; more <= needed; ++more) {
         const Tariff all = sold(back + more);
+        if (!all.refusal.isEmpty()) // nobody gets so many
+            break;
         const double price = std::max(all.worth(back + more) - sold(more).worth(more), 0.0) / back,
                      withGifts = price * (back + more) / (back + more + all.gifts);
         if (rounded(withGifts, 5) < rounded(least, 5)) {

@@ -132,6 +132,9 @@ private slots:
         offered("one of two comes back without a receipt", half, { a(-1) }, "-1 x 5 偶数半价");
         offered("both without a receipt", half, { a(-2) }, "-2 x 7.495 偶数半价");
         offered("or one of three, of which one was a gift", gift, { a(-1) }, "-1 x 6 买赠促销价");
+        add("one of two that nobody gets more of",
+            article({ { .kind = QuantityLimited, .price = 9.5, .quantity = 2 } }), member, { a(-1) },
+            "-1 x 9.5 限量促销价");
         offered("one of three without which two cost more", { .kind = ManyBoxes, .quantity = 3, .rate = 60 }, { a(-1) },
             "-1 x 0 满3盒打60折扣");
         offered("two save 3", saves, { a(1), a(1) }, "1 x 8.5 买X盒立减Y元, 1 x 8.5 买X盒立减Y元");

@@ -320,11 +320,21 @@ struct World
         return most;
     }
     // What he had asked for, as far as he has kept it. Nobody can tell equal pieces apart: those that somebody agreed
-    // on go first, the cheapest before the others, and gifts stay as far as they are earned.
+    // on go first, each at what they cost on average, and gifts stay as far as they are earned.
     static PutAside kept(const Purchase &purchase)
     {
         PutAside goods = purchase.asked;
-        std::ranges::sort(goods.agreed, {}, &Agreed::price);
+        goods.agreed.clear();
+        for (const Agreed &each : purchase.asked.agreed) {
+            const auto same = std::ranges::find(goods.agreed, each.article, &Agreed::article);
+            if (same == goods.agreed.end()) {
+                goods.agreed += each;
+                continue;
+            }
+            const qint64 pieces = same->pieces + each.pieces;
+            same->price = (same->pieces * same->price + each.pieces * each.price) / std::max<qint64>(pieces, 1);
+            same->pieces = pieces;
+        }
         Things left;
         for (const Bought &each : purchase.goods)
             left[each.article] += each.pieces;
