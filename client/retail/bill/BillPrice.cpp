@@ -169,6 +169,8 @@ private:
             taken.most = rounded(article.listPrice * rate / 100, 5);
         Tariff tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
         takeBundlePrice(tariff, name, taken);
+        if (const double back = taken.loose(); back < 0 && rounded(tariff.worth(back) - back * taken.usualPrice) > 0)
+            tariff.hint = u"没有小票的退货按促销的最低价计算；有小票请在“零售POS退货”里退货"_s;
         if (article.most) {
             const double free = std::max(rounded(*article.most - m_lying[name]), 0.0);
             if (const double left = free + taken.last; tariff.wanted > left) { // these bring less than all would
