@@ -314,6 +314,7 @@ void BillScreen::closeEvent(QCloseEvent *event)
 
 void BillScreen::refuseGoods()
 {
+    catchUp();
     m_lines.dropUnfinished();
     if (!m_lines.rows().isEmpty())
         throw Refused(u"请将当前商品处理后再退出！可以结帐或删除"_s);

@@ -1,3 +1,4 @@
+#include "client/retail/clinic/ClinicWindow.h"
 #include "client/retail/clinic/MedicalRecords.h"
 #include "client/retail/refunds/Refunds.h"
 #include "client/retail/slips/SlipStation.h"
@@ -237,6 +238,41 @@ private slots:
         QCOMPARE(value(u"select string_agg(sshje::text, ' ' order by lshh) from tmp_pos_mast_hj"_s), u"16.8 6.8"_s);
     }
 
+    // In the clinic each patient has his own case, too.
+    void cutAfterPrescription()
+    {
+        shop.database().run(u"delete from tmp_pos_mast_hj"_s);
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        far.cashier->till.reset();
+        TFrmClinicDiagnose clinic(far.cashier->session, ModuleCall{});
+        clinic.show();
+        QVERIFY(QTest::qWaitForWindowActive(&clinic));
+        Answer prints(u"零售打印提示"_s, u"Esc"_s);
+        prints.isForAll = true;
+        const auto prescribe = [&](const QString &card, const QString &code) {
+            clinic.setFocus();
+            press(u"Ctrl+A"_s);
+            type(card);
+            press(u"Return"_s);
+            scan(code);
+            const Answer handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+            QTest::qWait(100);
+        };
+        far.line->cutAfter("hand_over_slip");
+        {
+            const Answer lost(u"请不要重复收款"_s);
+            prescribe(u"6WWW00001"_s, u"01020011"_s);
+        }
+        far.line->mend();
+        prescribe(u"6WWW00002"_s, u"01020003"_s);
+        QCOMPARE(
+            value(
+                u"select string_agg(CardCode || sshje, ' ' order by lshh) || count(distinct chfdjbh) from tmp_pos_mast_hj"_s),
+            u"6WWW0000112 6WWW000026.52"_s);
+    }
+
     // It goes when a bill that was put aside has come back. His goods are there, and what is scanned follows them.
     void cutAfterTakingUp()
     {
@@ -397,7 +433,8 @@ private slots:
     // Nobody hears that a record is kept. Corrected and kept again it is one.
     void medicalRecordLost()
     {
-        shop.database().run(u"insert into lscard (cardid, kkhcode, kkhname, isdj) values ('C1', '1301', 'Wang', '否')"_s);
+        shop.database().run(
+            u"insert into lscard (cardid, kkhcode, kkhname, isdj) values ('C1', '1301', 'Wang', '否')"_s);
         till.reset();
         const FarTill far(shop.connection(), folder.path());
         TBingLi_gl_Frm window(far.cashier->session);
@@ -417,7 +454,8 @@ private slots:
         QCOMPARE(value(u"select string_agg(beizhu, '/') from binglimxls"_s), u"cough"_s);
     }
 
-    // The till has the prescription, but not its goods. It is taken once more, and filled as the doctor wants it by now.
+    // The till has the prescription, but not its goods. It is taken once more, and filled as the doctor wants it by
+    // now.
     void prescriptionLost_data()
     {
         QTest::addColumn<QString>("lastAnswer");
