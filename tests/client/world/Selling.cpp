@@ -495,6 +495,20 @@ bool changeRight(Shop &shop, Dice &dice)
     return true;
 }
 
+// Of a card that brings its own. What it brought when it was shown holds for that bill.
+bool changeRate(Shop &shop, Dice &dice)
+{
+    const QString card = shop.world.rates.firstKey();
+    for (const Till *const till : { shop.tills[0].get(), shop.tills[1].get(), shop.station.get() })
+        if (till->card == card || shop.isPayingByPhone())
+            return false;
+    const int rate = shop.world.rates[card] = 60 + 10 * dice.upTo(3);
+    dice.oneOf(shop.offices)
+        ->database.run(u"update Base_Info_Card set koul = :rate where CardCode = :card"_s,
+            { { u"rate"_s, rate }, { u"card"_s, card } });
+    return true;
+}
+
 // The manager thinks of something else for one of the articles that he promotes.
 bool changeOffer(Shop &shop, Dice &dice)
 {
@@ -539,4 +553,4 @@ const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff
     { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip }, { "change a slip", 1, changeSlip },
     { "leave all", 1, leaveAll }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
     { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice },
-    { "change the costing", 1, changeCosting } };
+    { "change a rate", 1, changeRate }, { "change the costing", 1, changeCosting } };

@@ -251,6 +251,7 @@ struct World
     QMap<QString, PriceTag> tags; // by article
     bool areOffersOn = true;
     bool areLargeBillsRewarded = false;
+    QMap<QString, int> rates = way::rates;
     int memberDay = 0; // what members pay today of each price, in percent; 0: what they always do
     Things boughtCheap; // by card, article and, for some, day
     QList<Purchase> purchases;
@@ -488,7 +489,7 @@ struct World
         QMap<QString, PriceTag> signs = tags;
         for (PriceTag &tag : signs) {
             tag.today = card.isEmpty() ? tag.price : tag.forMembers;
-            if (const int rate = way::rates.value(card, memberDay); rate > 0 && !card.isEmpty())
+            if (const int rate = rates.value(card, memberDay); rate > 0 && !card.isEmpty())
                 tag.today = std::min(tag.forMembers, percent(tag.price, rate));
             if (tag.isHerb && doctorRate != 100)
                 tag.today = percent(tag.price, doctorRate);
