@@ -121,8 +121,8 @@ LookUp BillLines::wanted(const QString &field, const QString &typed) const
 {
     return { .hook = m_definition.head(field).text(u"onexitfunc"),
         .typed = typed,
-        .head = m_head.row().values(),
-        .line = m_rows.values(),
+        .head = textOf(m_head.row()),
+        .line = textOf(m_rows),
         .faulty = u"选择货位方案号时sql语句出错"_s };
 }
 

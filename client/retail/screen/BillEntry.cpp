@@ -469,8 +469,8 @@ bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
     const auto [scheme, found] = lookUp(m_session,
         { .hook = hook,
             .typed = typed + u'%',
-            .head = m_head.row().values(),
-            .line = m_lines.rows().values(),
+            .head = textOf(m_head.row()),
+            .line = textOf(m_lines.rows()),
             .faulty = u"选择货位方案号时sql语句出错"_s });
     if (found.isEmpty())
         throw FieldRefused(field,
