@@ -6,6 +6,16 @@
 
 using namespace Qt::StringLiterals;
 
+TextOf textOf(const Dataset &row)
+{
+    return [&row](const QString &field) { return row.value(field).toString().trimmed(); };
+}
+
+TextOf textOf(const Values &row)
+{
+    return [row](const QString &field) { return row.value(field).toString().trimmed(); };
+}
+
 Found lookUp(Session &session, const LookUp &what)
 {
     return lookUp(session, schemeOf(session.database(), what.hook), what);
@@ -13,13 +23,10 @@ Found lookUp(Session &session, const LookUp &what)
 
 static StatementValues valuesOf(const Session &session, const LookUp &what)
 {
-    const auto textIn = [](const Values &values) {
-        return [values](const QString &field) { return values.value(field).toString().trimmed(); };
-    };
     StatementValues values(session);
-    values.withFields(u"hz"_s, textIn(what.head))
-        .withFields(u"mx"_s, textIn(what.line))
-        .with(u"spid"_s, textIn(what.line)(u"spid"_s))
+    values.withFields(u"hz"_s, what.head)
+        .withFields(u"mx"_s, what.line)
+        .with(u"spid"_s, what.line(u"spid"_s))
         .otherwise(what.typed);
     return values;
 }
@@ -92,7 +99,7 @@ void HeadLookUp::wanted(const QString &box)
 
 Found HeadLookUp::find(const QString &hook, const QString &beginning) const
 {
-    return lookUp(m_session, { .hook = hook, .typed = beginning + u'%', .head = m_head.values() });
+    return lookUp(m_session, { .hook = hook, .typed = beginning + u'%', .head = textOf(m_head) });
 }
 
 void HeadLookUp::take(const QString &box, const Found &found)

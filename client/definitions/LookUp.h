@@ -7,12 +7,18 @@
 class Dataset;
 class Definition;
 
+// What the fields of a row say. It is asked only for those that a statement names.
+using TextOf = std::function<QString(const QString &field)>;
+TextOf textOf(const Dataset &row); // as long as it lives
+TextOf textOf(const Values &row);
+inline QString noText(const QString &) { return {}; }
+
 // What somebody may mean by a text: the rows of a stored list.
 struct LookUp
 {
     QString hook; // names the list: zl_select_12, zl_12 or 12
     QString typed; // what its statement gets for v_get, and for any other name that nobody knows
-    Values head = {}, line = {}; // hz_dwbh and mx_pihao; spid is the line's too
+    TextOf head = noText, line = noText; // hz_dwbh and mx_pihao; spid is the line's too
     // Told when there is no such list, with its code; when it fails, with its statement.
     QString missing = QStringLiteral("检索方案没有找到！请定义检索方案");
     QString faulty = QStringLiteral("sql方案有错，请检查：");

@@ -156,7 +156,7 @@ Found DeviceScan::find(const QString &list, const QString &typed) const
     return lookUp(m_document.session(),
         { .hook = list,
             .typed = typed,
-            .head = m_document.head().values(),
+            .head = textOf(m_document.head()),
             .missing = u"检索方案内容为空没有找到！请定义检索方案"_s,
             .faulty = u"单据选择商品时sql语句出错，请检查:"_s });
 }

@@ -174,8 +174,8 @@ void Tdj_design_frm::setPlaceOfAll()
     const auto [scheme, places] = lookUp(m_session,
         { .hook = code,
             .typed = m_document.lines().text(u"huowname") + u'%',
-            .head = m_document.head().values(),
-            .line = m_document.lines().values() });
+            .head = textOf(m_document.head()),
+            .line = textOf(m_document.lines()) });
     const QList<Values> chosen = m_clerk.choose(
         { .name = u"TFrmdjsheji_hdshdhw"_s, .scheme = scheme, .layout = m_definition.key() + code }, places);
     if (!chosen.isEmpty())

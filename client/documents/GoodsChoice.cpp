@@ -199,8 +199,8 @@ void GoodsChoice::choosePlace(const Values &goods)
     const auto [scheme, places] = lookUp(m_document.session(),
         { .hook = code,
             .typed = u"%"_s,
-            .head = m_document.head().values(),
-            .line = goods,
+            .head = textOf(m_document.head()),
+            .line = textOf(goods),
             .missing = u"选择商品提示货位时！没有找到检索方案方案号："_s,
             .faulty = u"选择货位方案号时sql语句出错"_s });
     const QList<Values> chosen = m_clerk.choose({ .name = u"Tdj_SelectHwFa"_s,

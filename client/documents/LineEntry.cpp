@@ -261,8 +261,8 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
     const auto [scheme, rows] = lookUp(m_document.session(),
         { .hook = hook,
             .typed = typed + u'%',
-            .head = m_document.head().values(),
-            .line = m_lines.values(),
+            .head = textOf(m_document.head()),
+            .line = textOf(m_lines),
             .missing = u"检索方案内容为空没有找到！请定义检索方案"_s,
             .faulty = u"单据选择商品时sql语句出错，请检查:"_s });
     if (rows.isEmpty())

@@ -169,7 +169,7 @@ WorkSheetKind invoiceRegistration(Session &session)
             },
         .commands = [](WorkSheet &sheet) -> QList<Command> {
             return { { .caption = u"保存(&S)"_s, .name = u"post"_s, .isMain = true },
-                { .caption = u"查询(&F)"_s, .work = [&sheet] { SideList::of(sheet).read(); } },
+                { .caption = u"查询(&Z)"_s, .work = [&sheet] { SideList::of(sheet).read(); } },
                 { .caption = u"添加(&A)"_s, .work = [&sheet] { add(sheet, SideList::of(sheet).rows().values()); } },
                 { .caption = u"已存发票(&E)"_s, .work = [&sheet] { showSaved(sheet); } },
                 { .caption = u"设置网格宽度(&W)"_s, .name = u"layout"_s, .startsGroup = true },

@@ -205,7 +205,7 @@ bool QueryWindow::typeIntoBox(const Grid &from, const QKeyEvent &key)
 void QueryWindow::pick(Field &field, const QString &name)
 {
     const auto [scheme, found]
-        = lookUp(m_session, { .hook = name, .typed = field.text() + u'%', .head = m_fields->values() });
+        = lookUp(m_session, { .hook = name, .typed = field.text() + u'%', .head = textOf(m_fields->values()) });
     if (found.isEmpty())
         throw Refused::titled(u"选择提示"_s, boxOf(field).notFound);
     QList<Values> chosen{ found.first().values() };

@@ -120,6 +120,8 @@ create table if not exists tmp_pos_mxls (
 );
 comment on table tmp_pos_mxls is 'Their lines';
 create index if not exists tmp_pos_mxls_bill on tmp_pos_mxls (lshh, plh);
+-- Of all open lines a bill has a few, however many bills were open when the server last counted.
+alter table tmp_pos_mxls alter lshh set (n_distinct = -0.1);
 
 create table if not exists tmp_pos_jels (
     lshh text,

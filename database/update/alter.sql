@@ -2,11 +2,12 @@
 -- Whatever holds no row and may stand in their way is dropped: the scripts make it again.
 create temp view columns as
 select n.nspname as schema, c.relname as tab, a.attname as col, a.attnum as place, a.attidentity <> '' as counted,
-       replace(format_type(a.atttypid, a.atttypmod), 'fresh.', '') as type,
+       replace(format_type(a.atttypid, a.atttypmod), 'fresh.', '') as type, t.typcategory = 'N' as is_number,
        replace(pg_get_expr(d.adbin, d.adrelid), 'fresh.', '') as fallback
 from pg_attribute a
 join pg_class c on c.oid = a.attrelid and c.relkind = 'r'
 join pg_namespace n on n.oid = c.relnamespace
+join pg_type t on t.oid = a.atttypid
 left join pg_attrdef d on (d.adrelid, d.adnum) = (a.attrelid, a.attnum)
 where a.attnum > 0 and not a.attisdropped;
 
@@ -89,11 +90,15 @@ from columns new
 where schema = 'fresh' and tab in (select tab from columns where schema = 'public')
   and not exists (select from columns old where (old.schema, old.tab, old.col) = ('public', new.tab, new.col))
 union all
--- An empty text has no other type: it becomes null. Numbers stay as they are, and big tables aren't written anew.
-select 5, 0, format('alter table %I alter column %I drop default, alter column %2$I type %s', tab, col, new.type)
-    || case when old.type <> 'numeric' then format(' using nullif(%I::text, '''')::%s', col, new.type) else '' end
+-- An empty text has no other type: it becomes null. Numbers stay as they are, and a big table isn't written anew, or
+-- else once.
+select 5, 0, format('alter table %I %s', tab, string_agg(
+    format('alter column %I drop default, alter column %1$I type %s', col, new.type)
+    || case when old.is_number and new.is_number then ''
+            else format(' using nullif(%I::text, '''')::%s', col, new.type) end, ', '))
 from columns old join columns new using (tab, col)
 where (old.schema, new.schema) = ('public', 'fresh') and new.type <> old.type
+group by tab
 union all
 select 6, 0, format('alter table %I alter column %I %s', tab, col,
                     coalesce('set default ' || new.fallback, 'drop default'))

@@ -18,7 +18,8 @@ namespace {
 
 QString field(const pg_result *result, int code) { return QString::fromUtf8(PQresultErrorField(result, code)); }
 
-const auto notSaved = u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s;
+const auto notSaved = u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s,
+           uncertain = u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s;
 
 // What a person can do something about. Anything else is told with the server's own words.
 QString explained(const QString &state, const QString &said)
@@ -167,6 +168,8 @@ bool Database::isLost()
             return false;
         if (!PQconsumeInput(server()))
             return true;
+        if (!m_unheard.isEmpty() && !PQisBusy(server())) // behind the farewell nobody could read it
+            hearRest();
     }
 }
 
@@ -177,6 +180,11 @@ void Database::ensureAlive()
     if (m_depth > 0) {
         m_broken = true;
         throw ConnectionLost(notSaved, u"lost in a transaction"_s);
+    }
+    if (!m_unheard.isEmpty()) {
+        m_unheard.clear();
+        ++m_lostAnswers;
+        throw ConnectionLost(uncertain, u"lost with what ran aside"_s);
     }
     const int before = PQbackendPID(server());
     if (m_connection.wake)
@@ -236,7 +244,7 @@ bool Database::hold(const QString &name)
 void Database::letGo(const QString &name)
 {
     if (m_held.removeOne(name) && !m_held.contains(name))
-        run(u"select pg_advisory_unlock(hashtextextended(:name, 0))"_s, { { u"name"_s, name } });
+        runAside({ u"select pg_advisory_unlock(hashtextextended(:name, 0))"_s, { { u"name"_s, name } } });
 }
 
 std::shared_ptr<pg_result> Database::answer()
@@ -287,8 +295,7 @@ void Database::checkConnection(bool isSilent)
     const QString said = QString::fromUtf8(PQerrorMessage(server()));
     if (said.contains(u"No space left"_s))
         throw ConnectionLost(u"数据库服务器的磁盘已满，刚才的操作没有完成。请清理磁盘后再试。"_s, said);
-    throw ConnectionLost(
-        certain ? notSaved : u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s, said);
+    throw ConnectionLost(certain ? notSaved : uncertain, said);
 }
 
 void Database::check(pg_result *result)

@@ -44,18 +44,38 @@ bool isSame(Rows::Kind kind, QByteArrayView a, QByteArrayView b)
 }
 
 // Those of another answer, by the names of these columns.
-std::function<Cells(int row)> rowsOf(const Rows &rows, const QList<RowStore::Column> &columns)
+class RowsOf
 {
-    QList<int> sent;
-    for (const RowStore::Column &column : columns)
-        sent += rows.column(column.name);
-    return [sent, &rows](int row) {
+public:
+    RowsOf(const Rows &rows, const QList<RowStore::Column> &columns)
+        : m_rows(rows)
+    {
+        for (const RowStore::Column &column : columns)
+            m_sent += rows.column(column.name);
+    }
+
+    Cells cells(int row) const
+    {
         Cells cells;
-        for (const int column : sent)
-            cells += column < 0 ? QByteArray() : rows.raw(row, column).toByteArray();
+        cells.reserve(m_sent.size());
+        for (const int column : m_sent)
+            cells += m_rows.raw(row, column).toByteArray();
         return cells;
-    };
-}
+    }
+
+    bool isSame(int row, const Cells &before) const
+    {
+        for (int i = 0; i < m_sent.size(); ++i)
+            if (const QByteArrayView now = m_rows.raw(row, m_sent.at(i));
+                now.isNull() != before.at(i).isNull() || now != before.at(i))
+                return false;
+        return true;
+    }
+
+private:
+    const Rows &m_rows;
+    QList<int> m_sent;
+};
 
 const QString isGone = u"这条资料已被别人删除，不能保存。请取消修改后刷新。"_s;
 
@@ -74,6 +94,7 @@ struct Dataset::Private
     QString sql;
     Values values;
     RowStore store;
+    QHash<QString, int> places; // of columns, as they have been asked for: loops ask for the same ones in each row
 
     QString table;
     QStringList key;
@@ -217,7 +238,7 @@ bool Dataset::refreshRow(const Values &key)
     const Rows now = d->database->run(u"select * from (%1) now where %2"_s.arg(d->sql, which.join(u" and ")), values);
     if (now.isEmpty())
         return false;
-    const Cells cells = rowsOf(now, columns())(0);
+    const Cells cells = RowsOf(now, columns()).cells(0);
     int at = rowLike(key, qMax(0, d->current));
     if (at < 0) {
         at = count();
@@ -256,6 +277,7 @@ void Dataset::take(const Rows &rows, const Place &place)
     beginResetModel();
     d->forgetChanges();
     d->store.reset(rows);
+    d->places.clear();
     d->all.resize(rows.count());
     std::iota(d->all.begin(), d->all.end(), 0);
     d->shown = d->arranged();
@@ -273,7 +295,7 @@ void Dataset::take(const Rows &rows, const Place &place)
 void Dataset::follow(const Rows &now)
 {
     cancel();
-    const auto cells = rowsOf(now, columns());
+    const RowsOf rows(now, columns());
     while (d->all.size() > now.count()) {
         const int row = d->all.takeLast(), at = int(d->shown.indexOf(row));
         if (at >= 0) {
@@ -283,13 +305,20 @@ void Dataset::follow(const Rows &now)
         }
         d->store.remove(row);
     }
-    for (int i = 0; i < d->all.size(); ++i)
-        d->store.replace(d->all.at(i), cells(i));
-    if (!isEmpty())
-        emit dataChanged(index(0, 0), index(count() - 1, columnCount() - 1));
+    int first = count(), last = -1; // that look otherwise now
+    for (int i = 0; i < d->all.size(); ++i) {
+        const int row = d->all.at(i), at = int(d->shown.indexOf(row));
+        if (rows.isSame(i, d->store.cells(row)))
+            continue;
+        d->store.replace(row, rows.cells(i));
+        if (at >= 0)
+            first = std::min(first, at), last = std::max(last, at);
+    }
+    if (last >= 0)
+        emit dataChanged(index(first, 0), index(last, columnCount() - 1));
     while (d->all.size() < now.count()) {
         beginInsertRows({}, count(), count());
-        d->all += d->store.append(cells(int(d->all.size())));
+        d->all += d->store.append(rows.cells(int(d->all.size())));
         d->shown += d->all.last();
         endInsertRows();
     }
@@ -306,6 +335,7 @@ void Dataset::close()
     beginResetModel();
     d->forgetChanges();
     d->store.reset(QList<Column>());
+    d->places.clear();
     d->all.clear();
     d->shown.clear();
     d->current = -1;
@@ -528,7 +558,11 @@ void Dataset::eachRow(const std::function<void()> &work, Reach reach)
 
 const QList<Dataset::Column> &Dataset::columns() const { return d->store.columns(); }
 
-int Dataset::column(QStringView name) const { return d->store.column(name); }
+int Dataset::column(QStringView name) const
+{
+    const auto known = d->places.constFind(QString::fromRawData(name.data(), name.size()));
+    return known != d->places.cend() ? *known : *d->places.insert(name.toString(), d->store.column(name));
+}
 
 QVariant Dataset::value(QStringView name) const { return valueAt(d->current, column(name)); }
 
@@ -575,8 +609,8 @@ void Dataset::set(const Values &values)
             emit dataChanged(index(d->current, first), index(d->current, last));
     });
     for (const Values::Value &each : values)
-        if (has(each.name))
-            set(each.name, each.value);
+        if (const int at = column(each.name); at >= 0)
+            setCell(at, cellText(columns().at(at).kind, each.value));
 }
 
 void Dataset::copyRow(const Dataset &from, const QStringList &except)

@@ -4,6 +4,7 @@
 
 #include <QDateTime>
 #include <QRegularExpression>
+#include <QStringBuilder>
 
 using namespace Qt::StringLiterals;
 
@@ -47,17 +48,18 @@ QString formattedNumber(double number, QStringView pattern)
     if (places.isEmpty())
         return pattern.toString();
 
-    const QStringList digits = QString::number(number, 'f', int(decimals.size())).split(u'.');
-    QString front = digits.first().rightJustified(whole.count(u'0'), u'0');
+    const QString digits = QString::number(number, 'f', int(decimals.size()));
+    const QList<QStringView> parts = QStringView(digits).split(u'.');
+    QString front = parts.first().toString().rightJustified(whole.count(u'0'), u'0');
     if (whole.contains(u','))
         for (qsizetype i = front.size() - 3; i > 0; i -= 3)
             front.insert(i, u',');
-    QString back = digits.value(1);
+    QStringView back = parts.value(1);
     while (back.size() > decimals.lastIndexOf(u'0') + 1 && back.endsWith(u'0'))
         back.chop(1);
     if (!back.isEmpty())
-        front += u'.' + back;
-    return QStringView(pattern.begin(), begin).toString() + front + QStringView(end, pattern.end()).toString();
+        front += u'.' + back.toString();
+    return QStringView(pattern.begin(), begin) % front % QStringView(end, pattern.end());
 }
 
 int decimalsOf(QStringView pattern)
@@ -69,13 +71,13 @@ int decimalsOf(QStringView pattern)
 
 QString formattedNumber(double number, const QString &pattern)
 {
-    const QStringList sections = pattern.split(u';');
+    const QList<QStringView> sections = QStringView(pattern).split(u';');
     const double value = rounded(number, decimalsOf(sections.first()));
     if (value == 0 && sections.size() > 2)
-        return formattedNumber(0, QStringView(sections.at(2)));
+        return formattedNumber(0, sections.at(2));
     if (value < 0 && sections.size() > 1)
-        return formattedNumber(-value, QStringView(sections.at(1)));
-    return (value < 0 ? u"-"_s : QString()) + formattedNumber(std::abs(value), QStringView(sections.first()));
+        return formattedNumber(-value, sections.at(1));
+    return (value < 0 ? u"-"_s : QString()) + formattedNumber(std::abs(value), sections.first());
 }
 
 } // namespace

@@ -20,11 +20,9 @@ void RowStore::reset(const QList<Column> &columns)
 
 int RowStore::column(QStringView name) const
 {
-    for (int i = 0; i < m_columns.size(); ++i) {
-        const QString &each = m_columns.at(i).name;
-        if (each.size() == name.size() && name.compare(each, Qt::CaseInsensitive) == 0) // most differ in length already
+    for (int i = 0; i < m_columns.size(); ++i)
+        if (isSameName(m_columns.at(i).name, name))
             return i;
-    }
     return -1;
 }
 

@@ -68,11 +68,9 @@ int Rows::affected() const { return m_result ? QByteArray(PQcmdTuples(m_result.g
 
 int Rows::column(QStringView name) const
 {
-    for (int i = 0; i < m_columns.size(); ++i) {
-        const QString &each = m_columns.at(i);
-        if (each.size() == name.size() && name.compare(each, Qt::CaseInsensitive) == 0) // most differ in length already
+    for (int i = 0; i < m_columns.size(); ++i)
+        if (isSameName(m_columns.at(i), name))
             return i;
-    }
     return -1;
 }
 

@@ -4,15 +4,26 @@
 #include <QEvent>
 #include <QPointer>
 #include <QTimer>
+#include <algorithm>
 
 using namespace std::chrono_literals;
 
 static int standstills = 0;
+static QList<QPointer<QObject>> kept; // the innermost last
 static QList<QPointer<QObject>> unwanted;
+
+static bool isKept(const QObject *object)
+{
+    return std::ranges::any_of(kept, [object](const QObject *each) {
+        while (each && each != object && each != qApp)
+            each = each->parent();
+        return each;
+    });
+}
 
 namespace {
 
-// A timer that isn't heard comes again. What was to be deleted may be in use below: a menu whose entry is at work.
+// A timer that isn't heard comes again.
 class Gate : public QObject
 {
 public:
@@ -21,9 +32,12 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (standstills > 0 && event->type() == QEvent::DeferredDelete)
-            unwanted += object;
-        return standstills > 0 && (event->type() == QEvent::Timer || event->type() == QEvent::DeferredDelete);
+        if (event->type() == QEvent::Timer)
+            return standstills > 0;
+        if (event->type() != QEvent::DeferredDelete || !isKept(object))
+            return false;
+        unwanted += object;
+        return true;
     }
 };
 
@@ -35,17 +49,32 @@ void soon(QObject *at, const std::function<void()> &work)
         at, [at, work] { standstills == 0 ? work() : QTimer::singleShot(1ms, at, work); }, Qt::QueuedConnection);
 }
 
-Standstill::Standstill()
+Kept::Kept(QObject *object)
 {
-    static const bool isThere = (qApp->installEventFilter(new Gate(qApp)), true);
-    standstills += isThere;
+    static Gate *gate = nullptr;
+    if (!gate && qApp)
+        qApp->installEventFilter(gate = new Gate(qApp));
+    kept += object;
 }
 
-Standstill::~Standstill()
+Kept::~Kept()
 {
-    if (--standstills > 0)
-        return;
+    kept.removeLast();
     for (const QPointer<QObject> &each : std::exchange(unwanted, {}))
         if (each)
             each->deleteLater();
 }
+
+void Kept::giveUpAll()
+{
+    kept.clear();
+    standstills = 0;
+}
+
+Standstill::Standstill()
+    : m_all(qApp)
+{
+    ++standstills;
+}
+
+Standstill::~Standstill() { --standstills; }

@@ -8,12 +8,26 @@
 // database busy, or open a question in the middle of a transaction.
 void soon(QObject *at, const std::function<void()> &work);
 
-// As long as one lives, no timer fires either, and nothing is deleted later.
+// Events go on while work waits for a dialog, a service or a slow statement, and one of them may close what the work
+// is in. As long as a Kept lives, neither the object nor what it belongs to is deleted later; with qApp nothing is.
+class Kept
+{
+public:
+    explicit Kept(QObject *object);
+    ~Kept();
+    Kept(const Kept &) = delete;
+    Kept &operator=(const Kept &) = delete;
+
+    static void giveUpAll(); // the work that needs them will never end
+};
+
+// As long as one lives, no timer fires either.
 class Standstill
 {
 public:
     Standstill();
     ~Standstill();
-    Standstill(const Standstill &) = delete;
-    Standstill &operator=(const Standstill &) = delete;
+
+private:
+    const Kept m_all;
 };

@@ -21,6 +21,22 @@ bool endsNumber(QStringView sql, qsizetype at)
     return before.isDigit() || before == u')' || before == u']';
 }
 
+// A literal, a quoted name, a comment or a :name. All else is passed over quickly: long statements are sent often.
+bool mayBegin(QChar c)
+{
+    switch (c.unicode()) {
+    case u'-':
+    case u'/':
+    case u'"':
+    case u'\'':
+    case u'$':
+    case u':':
+        return true;
+    default:
+        return false;
+    }
+}
+
 // The place behind the literal, quoted name or comment that begins at `from`; `from` itself when none does.
 qsizetype behindQuoted(QStringView sql, qsizetype from)
 {
@@ -67,31 +83,32 @@ Statement parsed(const QString &sql)
     Statement statement;
     QString text;
     text.reserve(sql.size() + 16);
+    qsizetype taken = 0;
     for (qsizetype at = 0; at < sql.size();) {
-        const qsizetype behind = behindQuoted(sql, at);
-        if (behind > at) {
-            text += QStringView(sql).sliced(at, behind - at);
-            at = behind;
+        if (!mayBegin(sql.at(at))) {
+            ++at;
             continue;
         }
-        if (sql.at(at) == u':' && at + 1 < sql.size()) {
-            if (sql.at(at + 1) == u':') {
-                text += u"::";
-                at += 2;
-                continue;
-            }
-            if (startsName(sql.at(at + 1)) && !endsNumber(sql, at)) {
-                qsizetype end = at + 1;
-                while (end < sql.size() && (inName(sql.at(end)) || isPartOfName(sql, end)))
-                    ++end;
-                statement.names += sql.sliced(at + 1, end - at - 1);
-                text += u'$' + QString::number(statement.names.size());
-                at = end;
-                continue;
-            }
+        const qsizetype behind = behindQuoted(sql, at);
+        if (behind > at) {
+            at = behind;
+        } else if (sql.at(at) != u':' || at + 1 == sql.size()) {
+            ++at;
+        } else if (sql.at(at + 1) == u':') {
+            at += 2;
+        } else if (!startsName(sql.at(at + 1)) || endsNumber(sql, at)) {
+            ++at;
+        } else {
+            qsizetype end = at + 1;
+            while (end < sql.size() && (inName(sql.at(end)) || isPartOfName(sql, end)))
+                ++end;
+            statement.names += sql.sliced(at + 1, end - at - 1);
+            text += QStringView(sql).sliced(taken, at - taken);
+            text += u'$' + QString::number(statement.names.size());
+            at = taken = end;
         }
-        text += sql.at(at++);
     }
+    text += QStringView(sql).sliced(taken);
     statement.text = text.toUtf8();
     return statement;
 }

@@ -4,7 +4,14 @@
 #include <QString>
 #include <QVariant>
 
-// Named values in the order in which they were given. Names match in any letter case.
+// Names of columns and values match in any letter case.
+inline bool isSameName(QStringView one, QStringView other)
+{
+    const auto isSame = [](QChar a, QChar b) { return a == b || a.toCaseFolded() == b.toCaseFolded(); };
+    return one.size() == other.size() && std::equal(one.begin(), one.end(), other.begin(), isSame);
+}
+
+// Named values in the order in which they were given.
 class Values
 {
 public:
@@ -54,7 +61,7 @@ private:
     qsizetype indexOf(QStringView name) const
     {
         for (qsizetype i = 0; i < m_values.size(); ++i)
-            if (m_values.at(i).name.compare(name, Qt::CaseInsensitive) == 0)
+            if (isSameName(m_values.at(i).name, name))
                 return i;
         return -1;
     }

@@ -139,8 +139,29 @@ void CellDelegate::paint(
         room.setRight(std::min(room.right(), view->viewport()->width() - look::cellPadding / 2));
     painter->setFont(option.font);
     painter->setPen(shown.textColour.isValid() ? look::textInk(shown.textColour, background) : look::ink);
-    painter->drawText(room, int(shown.alignment) | Qt::TextSingleLine,
-        option.fontMetrics.elidedText(shown.text, Qt::ElideRight, room.width()));
+    QStaticText text = laidOut(shown.text, option.font);
+    if (text.size().width() > room.width())
+        text = laidOut(option.fontMetrics.elidedText(shown.text, Qt::ElideRight, room.width()), option.font);
+    const QSizeF spare = QSizeF(room.size()) - text.size();
+    const double left = shown.alignment & Qt::AlignRight ? spare.width()
+        : shown.alignment & Qt::AlignHCenter             ? spare.width() / 2
+                                                         : 0;
+    painter->drawStaticText(room.topLeft() + QPointF(left, spare.height() / 2), text);
+}
+
+QStaticText CellDelegate::laidOut(const QString &text, const QFont &font) const
+{
+    if (m_font != font) {
+        m_texts.clear();
+        m_font = font;
+    }
+    if (const QStaticText *const known = m_texts.object(text))
+        return *known;
+    QStaticText made(QString(text).replace(u'\n', u' '));
+    made.setTextFormat(Qt::PlainText);
+    made.prepare({}, font);
+    m_texts.insert(text, new QStaticText(made));
+    return made;
 }
 
 bool CellDelegate::helpEvent(

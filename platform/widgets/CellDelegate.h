@@ -1,6 +1,8 @@
 #pragma once
 
+#include <QCache>
 #include <QColor>
+#include <QStaticText>
 #include <QStyledItemDelegate>
 #include <optional>
 
@@ -60,7 +62,11 @@ protected:
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index, const Look &look) const;
 
 private:
+    QStaticText laidOut(const QString &text, const QFont &font) const;
+
     bool m_alwaysMarked = false;
+    mutable QFont m_font; // of what has been laid out: that takes longer than to paint it
+    mutable QCache<QString, QStaticText> m_texts{ 1000 };
 };
 
 // The focus is in the view or in an editor that it has opened.

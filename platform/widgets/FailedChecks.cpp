@@ -30,7 +30,7 @@ void goOn(int)
         return; // the program ends
     guarded(QApplication::activeWindow(), [] { throw std::logic_error(complaint); });
     guarded(QApplication::activeWindow(), takeBackWork);
-    Handler::giveUpAll(); // their windows can be closed
+    Kept::giveUpAll(); // the windows can be closed
     QEventLoop().exec();
     std::_Exit(EXIT_FAILURE); // the user has left; nothing below can go on
 }

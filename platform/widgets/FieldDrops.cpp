@@ -205,6 +205,7 @@ LookupField::LookupField(const QString &name, QWidget *parent)
     m_list->setWidget(this);
     m_list->setCompletionMode(QCompleter::UnfilteredPopupCompletion);
     m_list->setMaxVisibleItems(mostShown);
+    m_list->setWrapAround(false); // Down in the last row would leave none
     connect(m_list, qOverload<const QModelIndex &>(&QCompleter::activated), this, [this](const QModelIndex &index) {
         m_chosen = index.siblingAtColumn(0).data(Qt::UserRole).toStringList();
         take(m_chosen.value(0));

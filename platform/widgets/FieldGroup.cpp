@@ -32,7 +32,7 @@ void FieldGroup::add(Field *field)
 Field *FieldGroup::field(QStringView name) const
 {
     for (Field *field : m_fields)
-        if (name.compare(field->name(), Qt::CaseInsensitive) == 0)
+        if (isSameName(field->name(), name))
             return field;
     return nullptr;
 }

@@ -110,7 +110,7 @@ void GridModel::findFields()
 int GridModel::columnOf(QStringView field) const
 {
     for (int i = 0; i < m_columns.size(); ++i)
-        if (field.compare(m_columns.at(i).field, Qt::CaseInsensitive) == 0)
+        if (isSameName(m_columns.at(i).field, field))
             return i;
     return -1;
 }
@@ -162,7 +162,7 @@ std::optional<Qt::SortOrder> GridModel::sortOrder(int column) const
 {
     if (m_dataset)
         for (const SortKey &key : m_dataset->sortKeys())
-            if (key.column.compare(m_columns.at(column).field, Qt::CaseInsensitive) == 0)
+            if (isSameName(key.column, m_columns.at(column).field))
                 return key.order;
     return {};
 }

@@ -41,36 +41,6 @@ bool changesPage(const QKeyEvent &key)
 
 } // namespace
 
-// Taking a value may open a dialog, and what happens meanwhile may close the editor. Qt touches it once more
-// afterwards, so it may go only then.
-class KeptEditor : public QObject
-{
-public:
-    explicit KeptEditor(QWidget *editor)
-        : m_editor(editor)
-    {
-        editor->installEventFilter(this);
-    }
-    ~KeptEditor() override
-    {
-        if (m_editor && m_isUnwanted)
-            m_editor->deleteLater();
-    }
-
-protected:
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() != QEvent::DeferredDelete)
-            return false;
-        m_isUnwanted = true;
-        return true;
-    }
-
-private:
-    QPointer<QWidget> m_editor;
-    bool m_isUnwanted = false;
-};
-
 // Every way to another row ends here.
 class RowGate : public QItemSelectionModel
 {
@@ -202,7 +172,7 @@ public:
 
     void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const override
     {
-        const KeptEditor kept(editor);
+        const Kept kept(editor); // Qt touches it once more afterwards
         m_view.commit(editor, index);
     }
 
@@ -938,7 +908,8 @@ void GridView::paintEvent(QPaintEvent *event)
 {
     QPainter painter(viewport());
     QBackingStore *const screen = backingStore();
-    const bool isOnScreen = screen && painter.paintEngine()->paintDevice() == screen->paintDevice(); // else in a picture
+    const bool isOnScreen
+        = screen && painter.paintEngine()->paintDevice() == screen->paintDevice(); // else in a picture
     m_painting = isOnScreen ? event->region() : QRegion();
     painter.end();
     const int offset = verticalHeader()->offset();

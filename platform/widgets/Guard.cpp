@@ -4,7 +4,6 @@
 
 #include <QApplication>
 #include <QDebug>
-#include <QWidget>
 #include <exception>
 #include <new>
 
@@ -28,56 +27,7 @@ void showFault(QWidget *at, const QString &text, const QString &details, QWidget
     tellSoon(at, text, back, Sign::Error);
 }
 
-QList<QPointer<QWidget>> atWork; // where handlers run, the innermost last
-QList<QPointer<QObject>> unwanted;
-
-bool isNeeded(const QObject *window)
-{
-    for (const QWidget *each : std::as_const(atWork))
-        for (; each; each = each->parentWidget())
-            if (each == window)
-                return true;
-    return false;
-}
-
-class DeletionGate : public QObject
-{
-public:
-    using QObject::QObject;
-
-protected:
-    bool eventFilter(QObject *object, QEvent *event) override
-    {
-        if (event->type() != QEvent::DeferredDelete || !isNeeded(object))
-            return false;
-        unwanted += object;
-        return true;
-    }
-};
-
 } // namespace
-
-Handler::Handler(QWidget *at, QWidget *back)
-    : m_at(at)
-    , m_back(back)
-{
-    static DeletionGate *gate = nullptr;
-    if (!gate && qApp)
-        qApp->installEventFilter(gate = new DeletionGate(qApp));
-    atWork += m_at;
-}
-
-Handler::~Handler()
-{
-    atWork.removeLast();
-    for (const QPointer<QObject> &each : std::exchange(unwanted, {}))
-        if (each)
-            each->deleteLater();
-}
-
-void Handler::giveUpAll() { atWork.clear(); }
-
-void Handler::showCaught() const { ::showCaught(m_at, m_back); }
 
 void setFaultLog(FaultLog log) { faultLog() = std::move(log); }
 

@@ -1,42 +1,27 @@
 #pragma once
 
 #include "platform/data/Errors.h"
+#include "platform/data/Soon.h"
 
 #include <QPointer>
+#include <QWidget>
 #include <functional>
-
-class QWidget;
 
 // Shows the exception that is being handled: a refusal unless it has no text, a fault after writing it down.
 void showCaught(QWidget *at, QWidget *back);
 
-// A handler of a window. While it waits for a dialog or a slow statement, events go on and the window may be closed: it
-// is only deleted when all its handlers have ended.
-class Handler
-{
-public:
-    Handler(QWidget *at, QWidget *back);
-    ~Handler();
-    Handler(const Handler &) = delete;
-    Handler &operator=(const Handler &) = delete;
-
-    void showCaught() const;
-    static void giveUpAll(); // those that run now will never end
-
-private:
-    const QPointer<QWidget> m_at, m_back;
-};
-
 // Every handler, connected lambda and overridden Qt function does its work in here, because an exception must not cross
-// Qt. False says that the work wasn't finished. `back` gets the focus after the message.
+// Qt. A window that is closed meanwhile is only deleted when all its handlers have ended. False says that the work
+// wasn't finished. `back` gets the focus after the message.
 template <class Work> bool guarded(QWidget *at, Work &&work, QWidget *back = nullptr)
 {
-    const Handler handler(at, back);
+    const Kept kept(at);
+    const QPointer<QWidget> stillAt(at), stillBack(back);
     try {
         work();
         return true;
     } catch (...) {
-        handler.showCaught();
+        showCaught(stillAt, stillBack);
         return false;
     }
 }

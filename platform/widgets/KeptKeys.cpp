@@ -94,10 +94,25 @@ bool KeptKeys::eventFilter(QObject *object, QEvent *event)
         return false;
     if (isKey)
         m_keys += static_cast<QKeyEvent *>(event)->clone();
-    const bool isOpenList = static_cast<const QWindow *>(object)->type() == Qt::Popup; // a box waits until it closes
-    const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease
-        || event->type() == QEvent::MouseButtonDblClick || (event->type() == QEvent::Close && !isOpenList);
-    return isKey || (isClick && !m_isDropped);
+    if (m_isDropped)
+        return isKey;
+    if (event->type() == QEvent::Close && isClosedByUser(static_cast<QWindow *>(object))) {
+        event->ignore();
+        return true;
+    }
+    return isKey || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease
+        || event->type() == QEvent::MouseButtonDblClick;
+}
+
+// A window that the program itself is closing has nothing more to do when it is told to close; another one sends such
+// an event again.
+bool KeptKeys::isClosedByUser(QWindow *window)
+{
+    if (std::exchange(m_isAsking, true))
+        return true;
+    const bool isClosing = window->close();
+    m_isAsking = false;
+    return !isClosing;
 }
 
 // One after the other: a key may open a dialog, and the next ones belong there.

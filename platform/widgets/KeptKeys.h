@@ -28,6 +28,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    bool isClosedByUser(QWindow *window);
     void add(const QString &text);
     void sendNext();
 
@@ -35,5 +36,6 @@ private:
     QList<QKeyEvent *> m_keys;
     bool m_isDropped = false;
     bool m_isSending = false;
+    bool m_isAsking = false; // who closes a window
     int m_waits = 0; // for the focus
 };

@@ -257,7 +257,8 @@ void showWaiting()
 void wakeBelow(const QWidget *closed)
 {
     QWidget *const below = closed->parentWidget() ? closed->parentWidget()->window() : nullptr;
-    if (below && below->isVisible() && !QApplication::activeWindow())
+    const QWidget *const active = QApplication::activeWindow(); // may not have heard yet
+    if (below && below->isVisible() && (!active || active == closed))
         below->activateWindow();
 }
 

@@ -4,6 +4,7 @@
 #include "platform/data/Soon.h"
 #include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -24,13 +25,22 @@ constexpr int betweenLooks = 50; // at the user's keys
 
 Progress *innermost = nullptr;
 
+// Right after another box has closed, none is active yet.
+QWidget *windowInFront()
+{
+    static QPointer<QWidget> last;
+    if (QWidget *const active = QApplication::activeWindow())
+        last = active;
+    return last && last->isVisible() ? last.data() : nullptr;
+}
+
 } // namespace
 
 class ProgressBox : public QDialog
 {
 public:
     ProgressBox(QWidget *at, bool canCancel)
-        : QDialog(at ? at->window() : QApplication::activeWindow(), Qt::Dialog | Qt::FramelessWindowHint)
+        : QDialog(at ? at->window() : windowInFront(), Qt::Dialog | Qt::FramelessWindowHint)
     {
         setObjectName("progress");
         setModal(true);
@@ -101,7 +111,11 @@ Progress::Progress(QWidget *at, const QString &what, Cancel cancel)
 Progress::~Progress()
 {
     innermost = m_outer;
-    delete m_box;
+    if (m_box) {
+        m_box->hide();
+        wakeBelow(m_box);
+        delete m_box;
+    }
     KeptKeys::drop(m_keys);
 }
 
@@ -117,6 +131,7 @@ void Progress::step(int done, int total)
 
 void Progress::waitFor(const std::function<bool()> &isThere)
 {
+    const Kept all(qApp);
     keepKeys();
     QTimer look;
     look.start(betweenLooks);

@@ -13,6 +13,7 @@ class InstallAgainTest : public QObject
 private slots:
     void changesNothing();
     void linesWithoutIds();
+    void bigTablesStay();
     void valuesThatAreRefusedNow();
     void rightsStay();
     void openCounts();
@@ -103,6 +104,7 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     Database &database = shop.database();
     database.runScript(R"(
         alter table ywmxk alter shl type numeric;
+        drop trigger tell_clients on spkfk;
         alter table spkfk alter lshj type numeric;
         drop trigger count_now on Base_PanDian_New_mx;
         alter table Base_PanDian_New_mx alter shpshl type numeric;
@@ -118,6 +120,21 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量 -12 已取消|零售价 -5 已改为 0'"_s),
         u"2"_s);
     QVERIFY_THROWS_EXCEPTION(Refused, database.run(u"update spkfk set lshj = -6 where spid = 'SPH00000001'"_s));
+}
+
+// All tills wait for the update: a table with years of sales isn't written anew for another kind of number.
+void InstallAgainTest::bigTablesStay()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        create domain older_amount as numeric check (value > -1000000);
+        alter table retmxls alter zhkje type older_amount;)");
+    const auto file = [&] { return database.run(u"select pg_relation_filenode('retmxls')"_s).first().value(0); };
+    const QVariant before = file();
+    bringUpToDate(database);
+    QCOMPARE(file(), before);
+    QVERIFY(database.run(u"select from pg_attribute where atttypid = 'older_amount'::regtype"_s).isEmpty());
 }
 
 // New shops give a role less than this one was founded with: nobody here loses it.

@@ -256,6 +256,14 @@ update tmp_pos_mxls set dj = 5, xiangoushl = shl where lshh in (:'first', :'seco
 select price_till_line(b) from unnest(array[:'first', :'second']) b;
 select pay(:'first', card => '6WWW00001');
 select refused(format('select pay(%L, card => %L)', :'second', '6WWW00001'), '6', '每人限购 1 个，这张卡已经买过 1 个');
+
+-- What was bought some days ago and comes back wasn't bought then. It isn't one more for today.
+select xiaoph from retmast where lshh = :'first' \gset
+select give_back(:'xiaoph') as refund \gset
+update retmast set rq = '2026-03-14' where lshh = :'first';
+update hyxgspcs set rq = '2026-03-14';
+select pay(:'refund');
+select expect('limited goods', (select string_agg(concat(rq, ': ', xsshl), ', ') from hyxgspcs), '2026-03-14: 0.00');
 update hyxgspcs set xsshl = -2;
 select expect('brings some back without a receipt, and gets one', l.quantity - l.bought, 1::numeric)
 from hyxgspcs c cross join member_limits(c.cardid, c.spid, c.rq) l;
@@ -371,6 +379,40 @@ update spkfk set msfx_ProductCode = '', drug_ent_base_info_id = '', pizhwh = '�
 select refused(format('select take_trace_code(%L, %L)', :'unmatched', '81999990000000000001'), '2',
                '还没有对码，请先在“获取追溯码资源码”里匹配');
 rollback;
+
+-- Nobody waits at the till for what is planned anew at each call, as a query in a function of plain SQL is.
+begin;
+select open_bill() as quick \gset
+set local track_functions = 'all';
+select from SPRetail_SelectInfo('spbh', '01020001', fdbs => 'WWW');
+select till_offers(goods_of_code('01020001'), '', '', '2030-01-01', 'WWW', '{4}'), large_bills('2030-01-01', 'WWW');
+select from write_till_lines(:'quick', (
+    select jsonb_build_array(to_jsonb(g) || '{"plh": 1, "shl": 1}' || jsonb_build_object('dj', g.lshj))
+    from till_goods(goods_of_code('01020001'), 'WWW') g), (select jsonb_agg(s) from unnest(goods_of_code('01020001')) s));
+select pay(:'quick');
+select count(*) as called,
+       concat('', string_agg(f.funcname, ' ') filter (where l.lanname = 'sql' and p.prosrc ~ '\mfrom\M')) as slow
+from pg_stat_xact_user_functions f join pg_proc p on p.oid = f.funcid join pg_language l on l.oid = p.prolang \gset
+rollback;
+select expect('seen', :called > 20, true), expect('planned anew', :'slow', '');
+
+-- Of all open lines a bill has a few: each statement finds them, also when there were only two bills when the server
+-- last counted, and a busy hour has left many since.
+begin;
+select open_bill() as one, open_bill() as other \gset
+delete from tmp_pos_mxls where lshh not in (:'one', :'other');
+select scan(b, '01020001') from unnest(array[:'one', :'other']) b, generate_series(1, 12);
+analyze tmp_pos_mxls;
+insert into tmp_pos_mxls (lshh) select 'B' || n % 100 from generate_series(1, 3000) n;
+set local plan_cache_mode = force_generic_plan;
+prepare lines(text) as select * from tmp_pos_mxls where lshh = $1;
+create function plan_of(statement text) returns setof text language plpgsql as $$
+begin
+    return query execute 'explain ' || statement;
+end $$;
+select string_agg(line, ' ') as plan from plan_of('execute lines(''B1'')') line \gset
+rollback;
+select expect('reads all lines', :'plan' ~ 'Seq Scan', false);
 
 -- What a line or a head has learned to say goes wherever the bill goes.
 select expect(concat_ws(' ', source, target), copy_rows(source, target, 'lshh', '-'), array[]::text[])

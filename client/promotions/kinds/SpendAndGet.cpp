@@ -14,9 +14,10 @@ static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
     if (offer.amount <= 0)
         return;
     const double usual = std::min(tariff.steps.last().price, taken.most);
-    const auto earned = [&](double pieces) {
+    const auto earned = [&](double pieces) { // all, half a piece among them, or whole ones
+        const bool isAll = taken.spent >= offer.amount * std::ceil(pieces);
         return std::max(
-            std::min(std::floor(rounded((taken.spent + pieces * usual) / (offer.amount + usual), 6)), pieces), 0.0);
+            isAll ? pieces : std::floor(rounded((taken.spent + pieces * usual) / (offer.amount + usual), 6)), 0.0);
     };
     double gifts = earned(taken.loose());
     if (taken.isOpen) {

@@ -32,7 +32,7 @@ QueryKind stockOfTheDay(Session &session)
                              { u"shengccj"_s, u"生产厂家"_s, 150 }, { u"jcshl"_s, u"结存数量"_s, 80 },
                              { u"jcje"_s, u"结存金额"_s, 90 }, { u"hshjj"_s, u"进价"_s, 80 },
                              { u"lshj"_s, u"零售价"_s, 80 } } } } } },
-        .commands = { { .caption = u"查询(&R)"_s, .name = u"query"_s, .isMain = true },
+        .commands = { { .caption = u"查询(&Z)"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s, .startsGroup = true },
             { .caption = u"查询数据导出"_s, .name = u"export"_s },
             { .caption = u"打印预览"_s, .name = u"preview"_s, .startsGroup = true },

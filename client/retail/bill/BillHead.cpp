@@ -340,6 +340,18 @@ void BillHead::checkDoctor()
         m_buyer.doctorRate = doctors.first().number(u"koul");
 }
 
+// A prescription that none of its goods has followed can be taken again.
+void BillHead::catchUp()
+{
+    try {
+        m_row.settle();
+    } catch (const RowChanged &) { // what was typed stays
+        m_row.post();
+    }
+    m_row.reopen();
+    freePrescription();
+}
+
 void BillHead::keep()
 {
     checkNewCard();

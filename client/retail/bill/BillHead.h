@@ -42,6 +42,7 @@ public:
     // valid any more: the bill goes on without it. What is asked `first` may refuse; then the head stays as it was.
     bool welcomeBack(const Values &head, QList<Query> first = {});
     void keepWhoSells();
+    void catchUp(); // with what the server has written, and nobody has heard of
     void keep(); // what the fields say
     void store(); // and what is only known at the end
 

@@ -135,6 +135,7 @@ private:
     void take(const Values &found, bool isGoods);
     Query linesToKeep() const;
     void putBack(const QString &lines);
+    void dropUnwritten();
 
     Session &m_session;
     const TillSettings &m_settings;

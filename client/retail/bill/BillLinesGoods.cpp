@@ -121,8 +121,8 @@ LookUp BillLines::wanted(const QString &field, const QString &typed) const
 {
     return { .hook = m_definition.head(field).text(u"onexitfunc"),
         .typed = typed,
-        .head = m_head.row().values(),
-        .line = m_rows.values(),
+        .head = textOf(m_head.row()),
+        .line = textOf(m_rows),
         .faulty = u"选择货位方案号时sql语句出错"_s };
 }
 
@@ -217,7 +217,21 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
     } catch (const Refused &refused) {
         putBack(before);
         throw Refused(refused.text.isEmpty() || name.isEmpty() ? refused.text : name + u'\n' + refused.text);
+    } catch (const ConnectionLost &) {
+        dropUnwritten();
+        throw;
     }
+}
+
+// Else they would look like goods that can be put aside.
+void BillLines::dropUnwritten()
+{
+    m_rows.cancel();
+    for (int row = m_rows.count() - 1; row >= 0; --row)
+        if (isUnwritten(row)) {
+            m_rows.moveTo(row);
+            m_rows.remove();
+        }
 }
 
 void BillLines::add(const Rows &goods, const Values &also)

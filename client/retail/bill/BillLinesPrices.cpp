@@ -160,7 +160,7 @@ QJsonObject BillLines::lineAt(int row) const
     QJsonObject line;
     for (int column = 0; column < m_rows.columns().size(); ++column)
         if (const QVariant value = m_rows.valueAt(row, column); value.isValid())
-            line[m_rows.columns().at(column).name.toLower()] = QJsonValue::fromVariant(value);
+            line.insert(m_rows.columns().at(column).name.toLower(), QJsonValue::fromVariant(value));
     line.remove(u"rowid");
     return line;
 }

@@ -31,6 +31,8 @@ void takeLeast(Tariff &tariff, const Tariff &usual, const Promotion &offer, Take
     };
     for (double more = 0; more <= needed; ++more) {
         const Tariff all = sold(back + more);
+        if (!all.refusal.isEmpty()) // nobody gets so many
+            break;
         const double price = std::max(all.worth(back + more) - sold(more).worth(more), 0.0) / back,
                      withGifts = price * (back + more) / (back + more + all.gifts);
         if (rounded(withGifts, 5) < rounded(least, 5)) {
@@ -167,9 +169,16 @@ private:
             taken.most = rounded(article.listPrice * rate / 100, 5);
         Tariff tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
         takeBundlePrice(tariff, name, taken);
+        if (const double back = taken.loose(); back < 0 && rounded(tariff.worth(back) - back * taken.usualPrice) > 0)
+            tariff.hint = u"没有小票的退货按促销的最低价计算；有小票请在“零售POS退货”里退货"_s;
         if (article.most) {
             const double free = std::max(rounded(*article.most - m_lying[name]), 0.0);
-            tariff.wanted = std::min(tariff.wanted, free + taken.last);
+            if (const double left = free + taken.last; tariff.wanted > left) { // these bring less than all would
+                taken.pieces = rounded(taken.pieces + free);
+                taken.isOpen = false;
+                tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
+                tariff.wanted = left;
+            }
             if (tariff.gifts > free) {
                 tariff.warnings
                     += u"库存或管制数量只够再送 %1，应送 %2"_s.arg(formatted(free), formatted(tariff.gifts));

@@ -76,11 +76,14 @@ void BillTerms::hear(const Rows &said)
     QJsonObject known = m_said[u"articles"].toObject();
     const QJsonObject news = QJsonDocument::fromJson(said.first().text(u"said").toUtf8()).object();
     for (auto article = news.begin(); article != news.end(); ++article)
-        if (!known.contains(article.key()))
+        if (!known.contains(article.key())) {
             known[article.key()] = *article;
-    m_isRead = false;
+            m_terms.articles[article.key()] = articleOf(*article);
+        }
     m_said[u"articles"] = known;
-    m_said[u"largeBills"] = QJsonDocument::fromJson(said.first().text(u"rewards").toUtf8()).array();
+    const QJsonArray largeBills = QJsonDocument::fromJson(said.first().text(u"rewards").toUtf8()).array();
+    m_isRead = m_isRead && largeBills == m_said[u"largeBills"].toArray();
+    m_said[u"largeBills"] = largeBills;
 }
 
 Query BillTerms::offersOf(const QString &code, const Buyer &buyer) const

@@ -7,12 +7,15 @@
 #include "platform/data/Format.h"
 
 #include <QFile>
+#include <QHash>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 QString amount(const Rows::Row &row, QStringView column) { return asMoney(row.number(column)); }
+
+QHash<const OpenBillNote *, QString> onScreens;
 
 } // namespace
 
@@ -27,8 +30,13 @@ OpenBillNote::OpenBillNote(const TillSettings &settings)
     m_isOurs = m_till.tryLock();
 }
 
+OpenBillNote::~OpenBillNote() { onScreens.remove(this); }
+
+bool OpenBillNote::isOnScreen(const QString &serial) { return onScreens.values().contains(serial); }
+
 void OpenBillNote::keep(const QString &serial) const
 {
+    onScreens[this] = serial;
     if (m_isOurs)
         writeFile(m_file, serial.toUtf8());
 }

@@ -12,6 +12,9 @@ class OpenBillNote
 public:
     static const QString file;
     explicit OpenBillNote(const TillSettings &settings);
+    ~OpenBillNote();
+
+    static bool isOnScreen(const QString &serial); // of this client: the cashier there ends it
 
     // Of the bill that was left open; empty when there is nothing to tell.
     QString whatBecameOfIt(Session &session) const;

@@ -123,6 +123,8 @@ void Tenders::settle()
         const double given = rounded(m_rows.number(u"shkje"));
         otherwise += given;
         m_rows.set({ { u"sshje"_s, given }, { u"zhaol"_s, 0 } });
+        if (given == 0) // shown, and then another way was chosen
+            m_rows.set({ { u"cardid"_s, QString() }, { u"jifen"_s, 0 } });
     });
     otherwise = rounded(otherwise);
     const double wanted = due();

@@ -1,6 +1,7 @@
 #include "client/retail/checkout/OpenPayments.h"
 
 #include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/OpenBillNote.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/retail/checkout/Receipts.h"
@@ -71,7 +72,8 @@ void OpenPayments::look()
             follow(MobileOrder(row));
         else if (todo == u"退回")
             giveBack(row.text(u"order_sn"));
-        else if (todo == u"入账" && !m_postponed.contains(row.text(u"order_sn")) && mayAskNow)
+        else if (todo == u"入账" && !m_postponed.contains(row.text(u"order_sn")) && mayAskNow
+            && !OpenBillNote::isOnScreen(row.text(u"lshh")))
             finish(row);
     }
 }
@@ -114,6 +116,13 @@ void OpenPayments::finish(const Rows::Row &row)
         tell(m_at, u"退货单 %1：%2 元已经退到顾客的手机，现在完成入账。"_s.arg(order.sale, asMoney(-order.money)),
             Sign::Info);
         return post(serial);
+    }
+    if (!isAsPaidByPhone(m_session, serial)) {
+        tell(m_at,
+            u"小票 %1：顾客已用手机支付 %2 元，但付款以后商品有变化，不能入账。现在把钱退还顾客。"_s.arg(
+                order.sale, asMoney(order.money)),
+            Sign::Info);
+        return giveBack(order.number);
     }
     const std::optional<bool> isFinished = askOrLeave(m_at,
         u"小票 %1：顾客已用手机支付 %2 元，但还没有入账。\n点<是>完成收款，点<否>把钱退还顾客。"_s.arg(

@@ -252,6 +252,7 @@ void TFrmClinicDiagnose::goOn()
 // False when what was written for the patient before is to be saved first.
 bool TFrmClinicDiagnose::takePatient(const Values &card)
 {
+    m_prescription->catchUp(); // the patient before may have left
     const QString code = card.value(u"CardCode").toString(), before = m_card.value(u"CardCode").toString();
     const bool isOfAnother = m_case->fields().hasChanges()
         ? !before.isEmpty() && before != code // written without a patient, it is hers

@@ -59,6 +59,7 @@ TBingLi_gl_Frm::TBingLi_gl_Frm(Session &session)
 
 void TBingLi_gl_Frm::begin()
 {
+    m_number.clear();
     for (Field *const field : m_form->fields().fields())
         field->setText({});
     m_form->fields().setValues({ { u"djbh"_s, draft }, { u"rq"_s, m_session.today() } });
@@ -90,13 +91,15 @@ void TBingLi_gl_Frm::store()
         fields.focus(*fields.field(u"kkhcode"));
         throw Refused(card.isEmpty() ? u"检测到会员卡号无效!"_s : u"此卡已冻结，请与管理员联系!"_s);
     }
+    if (m_number.isEmpty())
+        m_number = nextNumber(m_session, u"BLH"_s);
     Values record = fields.values();
-    record.set({ { u"djbh"_s, nextNumber(m_session, u"BLH"_s) }, { u"cardid"_s, card.first().text(u"cardid") } });
-    m_session.database().run(uR"(
+    record.set({ { u"djbh"_s, m_number }, { u"cardid"_s, card.first().text(u"cardid") } });
+    m_session.database().runTogether({ { u"delete from binglimxls where djbh = :djbh"_s, record },
+        { uR"(
         insert into binglimxls (djbh, dj_sn, rq, cardid, doctor, maixiang, shexiang, erxiang, bianzheng, lunzhi, beizhu)
-        select :djbh, 1 + coalesce(max(dj_sn), 0), :rq, :cardid, :doctor, :maixiang, :shexiang, :erxiang, :bianzheng,
-               :lunzhi, :beizhu from binglimxls where djbh = :djbh)"_s,
-        record);
+        values (:djbh, 1, :rq, :cardid, :doctor, :maixiang, :shexiang, :erxiang, :bianzheng, :lunzhi, :beizhu))"_s,
+            record } });
     tell(this, u"保存成功"_s, Sign::Info);
     begin();
     fields.focus(*fields.field(u"kkhcode"));

@@ -18,4 +18,5 @@ private:
 
     Session &m_session;
     FieldForm *m_form;
+    QString m_number; // of the record that is being kept; the same one until it is known to be
 };

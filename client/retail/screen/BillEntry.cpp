@@ -191,6 +191,11 @@ void BillScreen::enterGoods(const QString &typed, bool hasWaited)
 {
     Dataset &rows = m_lines.rows();
     m_lineFields->setText(u"spbh", {});
+    if (!hasWaited && !m_waiting.isEmpty()) { // they come first, and one of them may be this one
+        keepWaiting(typed);
+        beginLine();
+        return;
+    }
     if (!beginLine()) { // the head lacks something, or the line before: the article comes when that is mended
         keepWaiting(typed);
         return;
@@ -330,9 +335,12 @@ std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVaria
 void BillScreen::showTotals()
 {
     const BillLines::Totals totals = m_lines.totals();
-    const auto show = [](QLabel *label, const QString &text) {
-        if (label->text() != text) // else the whole window would be laid out anew
-            label->setText(text);
+    const auto show = [](QLabel *label, const QString &text) { // only a longer one lays out the window anew
+        if (label->text() == text)
+            return;
+        label->setText(text);
+        const QFontMetrics letters = label->fontMetrics(); // figures need less than their height
+        label->setFixedSize(letters.size(Qt::TextSingleLine, text).width(), letters.ascent());
     };
     show(m_listed, asMoney(totals.listed));
     show(m_paid, asMoney(totals.paid));
@@ -470,8 +478,8 @@ bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
     const auto [scheme, found] = lookUp(m_session,
         { .hook = hook,
             .typed = typed + u'%',
-            .head = m_head.row().values(),
-            .line = m_lines.rows().values(),
+            .head = textOf(m_head.row()),
+            .line = textOf(m_lines.rows()),
             .faulty = u"选择货位方案号时sql语句出错"_s });
     if (found.isEmpty())
         throw FieldRefused(field,

@@ -200,6 +200,7 @@ void BillScreen::catchUp()
     } else if (m_lines.rows().isEditing()) {
         return; // and asked about again
     } else {
+        m_head.catchUp();
         m_lines.open();
         if (hadGoods && m_lines.rows().isEmpty())
             forgetCustomer();
@@ -273,10 +274,10 @@ void BillScreen::leavePayment()
 
 QList<Rows> BillScreen::begin(const QList<Query> &questions)
 {
-    m_waiting.clear();
-    m_late.clear();
     takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
     QList<Rows> answers = m_head.next(questions);
+    m_waiting.clear(); // now: the server may have been away
+    m_late.clear();
     m_lines.open(answers.takeLast());
     m_lostAnswers = m_session.database().lostAnswers();
     m_note.keep(m_head.serial());
@@ -319,6 +320,7 @@ void BillScreen::closeEvent(QCloseEvent *event)
 
 void BillScreen::refuseGoods()
 {
+    catchUp();
     m_lines.dropUnfinished();
     if (!m_lines.rows().isEmpty())
         throw Refused(u"请将当前商品处理后再退出！可以结帐或删除"_s);

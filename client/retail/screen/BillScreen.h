@@ -48,6 +48,7 @@ public:
     void warnSoon(const QString &text); // several make one box
     void log(const QString &caption) const; // a command has begun
 
+    void catchUp(); // with what the server has done, before anything else happens
     void takeTyped(); // what still stands in a field; throws when that is refused
     void store(); // with that
     void finish(); // F12
@@ -119,7 +120,6 @@ private:
     void requireBuyer();
     void showResults(const QStringList &texts);
     void handOut(const SoldBill &bill);
-    void catchUp();
     void focusAfterCheckout();
     bool mayLeave();
 

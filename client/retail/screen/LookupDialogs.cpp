@@ -68,7 +68,7 @@ private:
         m_rows.open(lookUp(m_session,
             { .hook = u"LS_hjAll"_s,
                 .typed = m_choice.typed,
-                .line = m_line.values(),
+                .line = textOf(m_line),
                 .missing = u"检索方案没有找到！请定义检索方案:"_s,
                 .faulty = u"选择货位方案号时sql语句出错"_s })
                         .rows);

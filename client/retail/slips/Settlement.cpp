@@ -175,6 +175,8 @@ void TLs_huajia_jiesuan::find()
                                             : u"找到多个单子，请检查输入单号是否正确！"_s);
     }
     showFound(found);
+    if (!typed.isEmpty()) // or one Enter too many would take the next customer's money for it
+        m_fields->setText(u"xiaoph", m_number->text()); // slips of several stations end alike
     m_settle->setFocus();
 }
 
@@ -198,7 +200,7 @@ void TLs_huajia_jiesuan::settle()
         m_fields->focusFirst();
         throw Refused(u"票号不能为空,请重新输入！"_s);
     }
-    if (!shown.endsWith(typed, Qt::CaseInsensitive)) // the next customer's number, without Enter
+    if (typed.compare(shown, Qt::CaseInsensitive) != 0) // the next customer's number, without Enter
         find();
     else if (const Slips slip = slipsEndingWith(shown); !slip.heads.isEmpty())
         showFound(slip); // it may have been changed, or others looked at

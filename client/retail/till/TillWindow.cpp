@@ -14,7 +14,9 @@ namespace {
 std::optional<QStringList> collect(BillScreen &till)
 {
     remindOfTraceCodes(till);
-    PayableBill bill(till.session().database(), till.head().serial());
+    PayableBill bill(till.session().database(), till.head().serial(), { unprescribed(till.head().serial()) });
+    if (till.settings().blocksPrescription) // the doctor may have corrected it since
+        requirePrescription(&till, till.session(), bill, bill.answers.first());
     bill.function = till.function();
     TLs_Pos_ShouKuan checkout(&till, till.session(), bill, till.display());
     if (checkout.exec() != QDialog::Accepted)

@@ -155,13 +155,16 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
         staff += { row.text(u"ZhyName"), row.text(u"ZhyCode"), row.text(u"zjm"), row.text(u"ZhyID") };
     m_staff->setRows({ u"职员名称"_s, u"职员编号"_s, u"助记码"_s }, staff);
     m_staff->onEdited = [this] {
-        if (!m_staff->row().isEmpty())
-            m_loginName->Field::setText(GetPinyinInitials(m_staff->row().first()));
+        const QStringList chosen = m_staff->row();
+        m_role->Field::setText({});
+        if (chosen.isEmpty())
+            return;
+        m_loginName->Field::setText(GetPinyinInitials(chosen.first()));
         m_role->Field::setText(
             m_session.database()
                 .run(u"select jsName from S_JueSe_UserList join S_Info_JueSe using (jsID) where ZhyID = :id "
                      "order by jsCode limit 1"_s,
-                    { { u"id"_s, m_staff->row().value(3) } })
+                    { { u"id"_s, chosen.value(3) } })
                 .first()
                 .text(u"jsName"));
     };

@@ -5,6 +5,9 @@ language plpgsql as $$
 declare
     slip constant tmp_pos_mast_hj := waiting_slip(xiaoph => xiaoph);
 begin
+    if (mobile_order(lshh)).order_sn is not null then -- it pays for the goods that are here
+        perform refuse(4, '这张小票有一笔移动支付还没有结清，暂时不能提取划价单');
+    end if;
     delete from tmp_pos_mxls l where l.lshh = SBP_ls_huajia_djtiqu.lshh;
     perform copy_rows('tmp_pos_mxls_hj', 'tmp_pos_mxls', 'xiaoph', xiaoph,
                       jsonb_build_object('lshh', lshh, 'sktid', ktid));

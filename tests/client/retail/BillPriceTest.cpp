@@ -132,6 +132,9 @@ private slots:
         offered("one of two comes back without a receipt", half, { a(-1) }, "-1 x 5 偶数半价");
         offered("both without a receipt", half, { a(-2) }, "-2 x 7.495 偶数半价");
         offered("or one of three, of which one was a gift", gift, { a(-1) }, "-1 x 6 买赠促销价");
+        add("one of two that nobody gets more of",
+            article({ { .kind = QuantityLimited, .price = 9.5, .quantity = 2 } }), member, { a(-1) },
+            "-1 x 9.5 限量促销价");
         offered("one of three without which two cost more", { .kind = ManyBoxes, .quantity = 3, .rate = 60 }, { a(-1) },
             "-1 x 0 满3盒打60折扣");
         offered("two save 3", saves, { a(1), a(1) }, "1 x 8.5 买X盒立减Y元, 1 x 8.5 买X盒立减Y元");
@@ -148,10 +151,16 @@ private slots:
         // --- what hangs on other articles: B costs 20, and nothing counts for S ---
         const Promotion reward{ .kind = SpendAndGet, .price = 1, .amount = 100 };
         offered("120 spent, one is earned", reward, { a(2), b6 }, "1 x 1 满送促销价, 1 x 10, 6 x 20");
+        offered("200 spent, one and a half are", reward, { a(1.5), { .article = u"B"_s, .pieces = 10 } },
+            "1.5 x 1 满送促销价, 10 x 20");
         offered("the till says how many", reward, { b6, b6, { .article = u"A"_s, .isOpen = true } },
             "6 x 20, 6 x 20, 2 x 1 满送促销价");
         add("but only one is left", with(article({ reward }), [](Article &a) { a.most = 1; }), nobody,
             { b6, b6, { .article = u"A"_s, .isOpen = true } }, "6 x 20, 6 x 20, 1 x 1 满送促销价");
+        add("the last one, which four would have earned",
+            with(article({ { .kind = SpendAndGet, .amount = 6 } }), [](Article &a) { a.most = 3; }), nobody,
+            { a(2), { .article = u"B"_s, .pieces = 0.5 }, { .article = u"A"_s, .isOpen = true } },
+            "2 x 0 满送促销价, 0.5 x 20, 1 x 10");
         offered("nothing is earned by a special price", reward, { a(1), special }, "1 x 10, 9 x 20 商品特价");
         const Article bundled = with(article(), [](Article &a) {
             a.bundles[u"K"_s] = { { u"A"_s, { 1, 8 } }, { u"B"_s, { 2, 0 } } };

@@ -1,121 +1,15 @@
+#include "client/retail/clinic/ClinicWindow.h"
+#include "client/retail/clinic/MedicalRecords.h"
 #include "client/retail/refunds/Refunds.h"
 #include "client/retail/slips/SlipStation.h"
-#include "tests/client/retail/OpenTill.h"
+#include "tests/client/retail/FarTill.h"
 
 #include <QProcess>
 #include <csignal>
-#include <poll.h>
-#include <sys/socket.h>
-#include <sys/un.h>
-#include <thread>
-#include <unistd.h>
 
 namespace {
 
 const QString article = u"01020001"_s;
-
-// Stands between client and server, and once, when it is told to, keeps back the answer to a call.
-class Line
-{
-public:
-    Line(const QString &server, const QString &folder)
-        : m_server(server + u"/.s.PGSQL.5432"_s)
-    {
-        m_listener = socket(AF_UNIX, SOCK_STREAM, 0);
-        const sockaddr_un place = address(folder + u"/.s.PGSQL.5432"_s);
-        bind(m_listener, reinterpret_cast<const sockaddr *>(&place), sizeof place);
-        listen(m_listener, 5);
-        m_thread = std::thread([this] { run(); });
-    }
-    ~Line()
-    {
-        shutdown(m_listener, SHUT_RDWR);
-        m_thread.join();
-        close(m_listener);
-    }
-
-    // The function whose next answer is lost.
-    void lose(const QByteArray &function)
-    {
-        m_function = function;
-        m_loses = true;
-    }
-    bool hasLost() const { return !m_loses; }
-    // Once that function has answered, the server is out of reach.
-    void cutAfter(const QByteArray &function)
-    {
-        m_function = function;
-        m_cuts = true;
-    }
-    void mend() { m_isCut = false; }
-
-private:
-    static sockaddr_un address(const QString &path)
-    {
-        sockaddr_un address{ .sun_family = AF_UNIX, .sun_path = {} };
-        qstrncpy(address.sun_path, path.toUtf8(), sizeof address.sun_path);
-        return address;
-    }
-
-    void run()
-    {
-        for (int client; (client = accept(m_listener, nullptr, nullptr)) >= 0; close(client)) {
-            if (m_isCut)
-                continue;
-            const int server = socket(AF_UNIX, SOCK_STREAM, 0);
-            const sockaddr_un place = address(m_server);
-            if (connect(server, reinterpret_cast<const sockaddr *>(&place), sizeof place) == 0)
-                carry(client, server);
-            close(server);
-        }
-    }
-
-    void carry(int client, int server)
-    {
-        QByteArray piece(1 << 16, '\0');
-        pollfd ends[] = { { client, POLLIN, 0 }, { server, POLLIN, 0 } };
-        for (bool isLost = false, isLast = false;;) {
-            poll(ends, 2, -1);
-            const bool isAnswer = ends[1].revents;
-            const ssize_t size = read(isAnswer ? server : client, piece.data(), piece.size());
-            if (size <= 0 || (isAnswer && isLost))
-                return;
-            if (!isAnswer && m_loses && piece.first(size).contains(m_function))
-                isLost = m_loses.exchange(false);
-            if (!isAnswer && m_cuts && piece.first(size).contains(m_function))
-                isLast = m_cuts.exchange(false);
-            m_isCut = isAnswer && isLast && piece.first(size).endsWith(QByteArray("Z\0\0\0\5I", 6));
-            if (write(isAnswer ? client : server, piece.constData(), size) != size)
-                return;
-            if (m_isCut)
-                return;
-        }
-    }
-
-    QString m_server;
-    QByteArray m_function;
-    std::atomic_bool m_loses = false, m_cuts = false, m_isCut = false;
-    int m_listener;
-    std::thread m_thread;
-};
-
-// A till behind such a line.
-struct FarTill
-{
-    FarTill(Connection server, const QString &folder)
-        : line(std::make_unique<Line>(server.host, place.path()))
-    {
-        server.host = place.path();
-        database = std::make_unique<Database>(server);
-        cashier = std::make_unique<AtTheTill>(*database, folder);
-        cashier->open();
-    }
-
-    QTemporaryDir place;
-    std::unique_ptr<Line> line;
-    std::unique_ptr<Database> database;
-    std::unique_ptr<AtTheTill> cashier;
-};
 
 // Sells one article and dies as soon as the server takes long.
 int sellAndDie(const QStringList &arguments)
@@ -284,9 +178,18 @@ private slots:
             cashier.payCash();
             QTest::qWait(100);
         }
+        {
+            const Answer away(u"不能连接数据库服务器"_s);
+            cashier.scan(u"01020003"_s);
+            QTest::qWait(50);
+        }
         far.line->mend();
-        cashier.scan(u"01020003"_s);
-        QCOMPARE(cashier.till->lines().totals().count, 1);
+        {
+            const Answer more(u"还要再录一件吗"_s); // no, it is the same one
+            cashier.scan(u"01020003"_s);
+            QTest::qWait(100);
+        }
+        QCOMPARE(cashier.till->lines().totals().quantity, 1.0);
         cashier.payCash();
         QCOMPARE(stock(article), before - 1);
         QCOMPARE(book(u"现金"_s), cash + 16.8 + 6.8);
@@ -333,6 +236,41 @@ private slots:
         far.line->mend();
         handOver(u"01020003"_s);
         QCOMPARE(value(u"select string_agg(sshje::text, ' ' order by lshh) from tmp_pos_mast_hj"_s), u"16.8 6.8"_s);
+    }
+
+    // In the clinic each patient has his own case, too.
+    void cutAfterPrescription()
+    {
+        shop.database().run(u"delete from tmp_pos_mast_hj"_s);
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        far.cashier->till.reset();
+        TFrmClinicDiagnose clinic(far.cashier->session, ModuleCall{});
+        clinic.show();
+        QVERIFY(QTest::qWaitForWindowActive(&clinic));
+        Answer prints(u"零售打印提示"_s, u"Esc"_s);
+        prints.isForAll = true;
+        const auto prescribe = [&](const QString &card, const QString &code) {
+            clinic.setFocus();
+            press(u"Ctrl+A"_s);
+            type(card);
+            press(u"Return"_s);
+            scan(code);
+            const Answer handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+            QTest::qWait(100);
+        };
+        far.line->cutAfter("hand_over_slip");
+        {
+            const Answer lost(u"请不要重复收款"_s);
+            prescribe(u"6WWW00001"_s, u"01020011"_s);
+        }
+        far.line->mend();
+        prescribe(u"6WWW00002"_s, u"01020003"_s);
+        QCOMPARE(
+            value(
+                u"select string_agg(CardCode || sshje, ' ' order by lshh) || count(distinct chfdjbh) from tmp_pos_mast_hj"_s),
+            u"6WWW0000112 6WWW000026.52"_s);
     }
 
     // It goes when a member's bill that was put aside has come back. His goods are there, and what is scanned follows
@@ -456,7 +394,7 @@ private slots:
         far.line->cutAfter("write_till_lines");
         far.cashier->scan(article);
         {
-            const Answer lost(u"不能连接数据库服务器"_s);
+            const Answer lost(u"数据库服务器"_s);
             press(u"Up, 2, Return"_s);
             QTest::qWait(100);
         }
@@ -525,6 +463,94 @@ private slots:
         QCOMPARE(far.cashier->till->lines().totals().quantity, 2.0);
         far.cashier->payCash();
         QCOMPARE(number(u"select copys from retmast order by lshh desc limit 1"_s), 2.0);
+
+        far.cashier->scan(article);
+        far.line->lose("SBP_ls_rq_copys");
+        {
+            const Answer lost(u"连接已断开"_s);
+            take(u"3"_s);
+        }
+        {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+            QTest::qWait(20);
+        }
+        far.cashier->scan(article); // the next customer wants one
+        far.cashier->payCash();
+        QCOMPARE(number(u"select copys from retmast order by lshh desc limit 1"_s), 1.0);
+    }
+
+    // Nobody hears that a record is kept. Corrected and kept again it is one.
+    void medicalRecordLost()
+    {
+        shop.database().run(
+            u"insert into lscard (cardid, kkhcode, kkhname, isdj) values ('C1', '1301', 'Wang', '否')"_s);
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        TBingLi_gl_Frm window(far.cashier->session);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        window.setFocus();
+        type(u"1301"_s);
+        far.line->lose("insert into binglimxls");
+        {
+            const Answer lost(u"连接已断开"_s);
+            press(u"Alt+A"_s);
+        }
+        window.findChild<QWidget *>(u"beizhu"_s)->setFocus();
+        type(u"cough"_s);
+        const Answer kept(u"保存成功"_s);
+        press(u"Alt+A"_s);
+        QCOMPARE(value(u"select string_agg(beizhu, '/') from binglimxls"_s), u"cough"_s);
+    }
+
+    // The till has the prescription, but not its goods. It is taken once more, and filled as the doctor wants it by
+    // now.
+    void prescriptionLost_data()
+    {
+        QTest::addColumn<QString>("lastAnswer");
+        QTest::newRow("not heard") << QString();
+        QTest::newRow("before its goods") << u"take_prescription"_s;
+        QTest::newRow("before they are stored") << u"select spid, sum(shl)"_s;
+    }
+    void prescriptionLost()
+    {
+        QFETCH(QString, lastAnswer);
+        shop.database().run(u"delete from GSP_ChuFang_hz"_s);
+        shop.database().run(u"delete from GSP_ChuFang_mx"_s);
+        shop.database().run(u"insert into GSP_ChuFang_hz (djbh, rq) values ('CFD1', '2026-12-31')"_s);
+        shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
+                            "select 'CFD1', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s);
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        const auto fill = [] {
+            const Answer list(u"处方药录入"_s, [] {
+                press(u"Return"_s);
+                QTest::qWait(20);
+                if (QApplication::activeModalWidget())
+                    press(u"Esc"_s);
+            });
+            press(u"Ctrl+L"_s);
+            QTest::qWait(20);
+        };
+        lastAnswer.isEmpty() ? far.line->lose("take_prescription") : far.line->cutAfter(lastAnswer.toUtf8());
+        {
+            const Answer lost(u"连接"_s);
+            fill();
+        }
+        far.line->mend();
+        QCOMPARE(far.cashier->till->lines().totals().count, 0);
+        fill();
+        QCOMPARE(far.cashier->till->lines().totals().quantity, 2.0);
+        shop.database().run(u"update GSP_ChuFang_mx set shl = 1"_s);
+        {
+            const Answer corrected(u"处方单 CFD1 里没有这么多"_s);
+            press(u"F12"_s);
+            QTest::qWait(20);
+        }
+        press(u"Up, 1, Return"_s);
+        far.cashier->payCash();
+        QCOMPARE(value(u"select is_zx from GSP_ChuFang_hz"_s), u"是"_s);
     }
 };
 

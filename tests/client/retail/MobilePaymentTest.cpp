@@ -3,6 +3,8 @@
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/checkout/CheckoutDialog.h"
+#include "client/retail/slips/Settlement.h"
+#include "client/retail/slips/SlipStation.h"
 #include "tests/client/retail/OpenTill.h"
 
 #include <QProcess>
@@ -111,6 +113,28 @@ class MobilePaymentTest : public QObject, OpenTill
     {
         type(code);
         press(u"Return"_s);
+    }
+    // The customer has shown a code, and nobody knows yet whether he pays.
+    void leaveUndecided()
+    {
+        const Answer checkout(u"收款结帐"_s, [&] {
+            {
+                const Answer phone(u"岚拓移动支付"_s, [&] {
+                    scanPayment(u"13456789013"_s);
+                    QTest::qWait(100);
+                    press(u"Esc"_s);
+                });
+                const Answer failed(u"支付失败,请重新支付"_s);
+                press(byPhone);
+            }
+            press(u"Esc"_s);
+        });
+        press(u"F12"_s);
+    }
+    void confirm()
+    {
+        session.database().run(
+            u"select hear_mobile_order(order_sn, '已付') from DAT_MobilePayOrder where state = '待付'"_s);
     }
 
 private slots:
@@ -231,21 +255,7 @@ private slots:
     void leftWithoutGoods()
     {
         scan(article);
-        {
-            const Answer checkout(u"收款结帐"_s, [&] {
-                {
-                    const Answer phone(u"岚拓移动支付"_s, [&] {
-                        scanPayment(u"13456789013"_s);
-                        QTest::qWait(100);
-                        press(u"Esc"_s);
-                    });
-                    const Answer failed(u"支付失败,请重新支付"_s);
-                    press(byPhone);
-                }
-                press(u"Esc"_s);
-            });
-            press(u"F12"_s);
-        }
+        leaveUndecided();
         {
             const Answer sure(u"确定要删除此单全部商品吗"_s, u"Y"_s);
             press(u"Ctrl+F12"_s);
@@ -291,21 +301,7 @@ private slots:
             { { u"article"_s, article } });
         open();
         scan(article);
-        {
-            const Answer checkout(u"收款结帐"_s, [&] {
-                {
-                    const Answer phone(u"岚拓移动支付"_s, [&] {
-                        scanPayment(u"13456789013"_s);
-                        QTest::qWait(100);
-                        press(u"Esc"_s);
-                    });
-                    const Answer failed(u"支付失败,请重新支付"_s);
-                    press(byPhone);
-                }
-                press(u"Esc"_s);
-            });
-            press(u"F12"_s);
-        }
+        leaveUndecided();
         if (buysMore)
             scan(article);
         session.database().run(u"delete from cuxfamx"_s);
@@ -316,6 +312,73 @@ private slots:
         payCash();
         QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), pays);
         settleAll();
+    }
+
+    // He has paid after all, while his goods are still on the till: the cashier there takes the money, and no other
+    // window, or he would pay twice.
+    void paidWhileOnTheScreen()
+    {
+        open();
+        scan(article);
+        leaveUndecided();
+        confirm();
+        {
+            TLs_huajia_jiesuan slips(session);
+            slips.show();
+            QVERIFY(QTest::qWaitForWindowActive(&slips));
+            QTest::qWait(50);
+        }
+        QCOMPARE(orders(), u"已付16.8"_s);
+        till->activateWindow();
+        {
+            const Answer checkout(u"收款结帐"_s, byPhone);
+            press(u"F12"_s);
+        }
+        QCOMPARE(orders(), u"入账16.8"_s);
+    }
+
+    // What he may still pay isn't for the slip of the next customer.
+    void slipInstead()
+    {
+        {
+            TLs_pos_huajia station(session,
+                ModuleCall{ .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s });
+            station.show();
+            QVERIFY(QTest::qWaitForWindowActive(&station));
+            station.setFocus();
+            scan(article);
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+            QTest::qWait(50);
+        }
+        open();
+        scan(article);
+        leaveUndecided();
+        {
+            const Answer waits(u"移动支付还没有结清"_s), sure(u"确定要修改零售划价单<<"_s, u"O"_s),
+                slips(u"零售划价单提取"_s, [] {
+                    press(u"Return"_s);
+                    QTest::qWait(50);
+                    press(u"Esc"_s);
+                });
+            press(u"F9"_s);
+        }
+        payCash();
+        settleAll();
+    }
+
+    // Another article came after the payment, and the program ended. Nobody has paid for both.
+    void goodsSincePayment()
+    {
+        open();
+        scan(article);
+        leaveUndecided();
+        scan(article);
+        confirm();
+        till.reset();
+        const Answer changed(u"付款以后商品有变化"_s);
+        open();
+        QTRY_COMPARE(orders(), u"退回16.8 入账-16.8"_s);
     }
 
     // The program ends between the payment and the posting.
@@ -392,21 +455,7 @@ private slots:
     void paidLate()
     {
         scan(article);
-        {
-            const Answer checkout(u"收款结帐"_s, [&] {
-                {
-                    const Answer phone(u"岚拓移动支付"_s, [&] {
-                        scanPayment(u"13456789013"_s);
-                        QTest::qWait(100);
-                        press(u"Esc"_s);
-                    });
-                    const Answer failed(u"支付失败,请重新支付"_s);
-                    press(byPhone);
-                }
-                press(u"Esc"_s);
-            });
-            press(u"F12"_s);
-        }
+        leaveUndecided();
         session.database().run(u"update DAT_MobilePayOrder set CreateDateTime = CreateDateTime - interval '1 hour' "
                                "where state = '待付'"_s);
         open();

@@ -175,6 +175,20 @@ private slots:
         QVERIFY2(trips <= 13, qPrintable(QString::number(trips))); // the server may be far away
     }
 
+    // The next slip comes from another station, and ends as the one that stands there.
+    void endsAlike()
+    {
+        find(u"6.8"_s);
+        press(u"Return"_s);
+        shop.database().run(u"insert into tmp_pos_mast_hj (xiaoph, lshh, rq) "
+                            "select 'LSZ' || substr(xiaoph, 4), 'X', rq from tmp_pos_mast_hj where sshje = 6.8"_s);
+        find(u"6.8"_s);
+        press(u"Tab"_s);
+        const Answer which(u"找到多个单子"_s);
+        press(u"Return"_s);
+        shop.database().run(u"delete from tmp_pos_mast_hj where lshh = 'X'"_s);
+    }
+
     // The clerk adds something while the cashier has the slip in front of her.
     void changedMeanwhile()
     {

@@ -326,11 +326,12 @@ void Walk::visitNewWindows()
         visit(window);
 }
 
-// One may have opened above the one that was to be answered.
+// One may have opened above the one that was to be answered, or above the box of a slow command.
 void Walk::visitBoxes()
 {
     for (int i = 0; i < deepest; ++i)
-        if (QWidget *const box = QApplication::activeModalWidget(); !m_open.contains(box))
+        if (QWidget *const box = QApplication::activeModalWidget();
+            box && box->objectName() != u"progress" && !m_open.contains(box))
             visit(box);
 }
 

@@ -8,7 +8,8 @@ bool bringBack(Shop &shop, Dice &dice)
     Till &till = *dice.oneOf(shop.tills);
     if (till.refund || shop.world.purchases.isEmpty())
         return false;
-    const Purchase &purchase = dice.oneOf(shop.world.purchases);
+    const QList<Purchase> &all = shop.world.purchases; // who comes back comes soon, and again
+    const Purchase &purchase = all[all.size() - dice.upTo(std::min<int>(dice.oneIn(2) ? 2 : 100, int(all.size())))];
     Values known = till.context();
     const QDate day = till.session.now().date().addDays(purchase.day - shop.world.day);
     known.set({ { u"BeginDate"_s, day.toString(u"yyyy-MM-dd"_s) }, { u"SelectItem"_s, u"小票号"_s },
@@ -25,7 +26,8 @@ bool bringBack(Shop &shop, Dice &dice)
     till.database.run(u"delete from temp_posRefundmxls where clientid = :clientid"_s, known);
     const bool isAll = dice.oneIn(3);
     for (const Bought &each : purchase.goods) {
-        const qint64 pieces = isAll ? each.pieces : 100 * (dice.upTo(int(each.pieces / 100) + 1) - 1);
+        const int part = dice.oneIn(5) ? 50 : 100;
+        const qint64 pieces = isAll ? each.pieces : part * (dice.upTo(int(each.pieces / part) + 1) - 1);
         if (pieces == 0)
             continue;
         refund.pieces[QString::number(each.line)] = pieces;

@@ -3,6 +3,8 @@
 #include "client/retail/bill/SoldBill.h"
 #include "tests/client/world/Shop.h"
 
+#include <QScopeGuard>
+
 namespace {
 
 const QStringList ways{ way::cash, way::cash, way::bank, way::storedValue, way::points, way::credit, way::phone,
@@ -21,21 +23,34 @@ qint64 listed(const Dataset &rows, const QString &article)
 void putBack(Till &till, Things &basket, const Dataset &rows)
 {
     const QString article = std::exchange(till.leftOut, {});
-    if (!article.isEmpty() && (basket[article] = listed(rows, article)) == 0)
+    if (article.isEmpty())
+        return;
+    if ((basket[article] = listed(rows, article)) == 0)
         basket.remove(article);
+    till.agreed.removeIf([&](const Agreed &each) { return each.article == article && !basket.contains(article); });
+}
+
+// As they are now. Whoever is told that they have changed looks again.
+void settlePrices(Till &till)
+{
+    const auto look = qScopeGuard([&] { putBack(till, till.basket, till.lines.rows()); });
+    till.lines.settlePrices();
 }
 
 bool scan(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
-    const QStringList articles = shop.world.tags.keys();
+    QStringList articles = shop.world.tags.keys();
+    if (dice.oneIn(2)) // people look for what is cheap
+        articles.removeIf([&](const QString &each) { return shop.world.tags[each].offer == Offer::None; });
     const QString article = dice.oneOf(articles);
     const PriceTag tag = shop.world.tags.value(article);
     if (tag.needsPrescription && &till == shop.station.get()) // the till will ask for it
         return false;
-    const int pieces = dice.oneIn(12) ? -dice.upTo(2) // now and then something comes back without a receipt
-        : dice.oneIn(8)               ? dice.upTo(12) // of several batches
-                                      : dice.upTo(3);
+    const double pieces = dice.oneIn(12) ? -dice.upTo(2) // now and then something comes back without a receipt
+        : dice.oneIn(8)                  ? dice.upTo(12) // of several batches
+        : dice.oneIn(8)                  ? dice.upTo(6) / 2.0
+                                         : dice.upTo(3);
     const auto isLeft
         = [&] { return shop.onShelves(article) - listed(till.lines.rows(), article) >= hundredths(pieces); };
     const auto take = [&] {
@@ -93,7 +108,7 @@ bool takeOff(Shop &shop, Dice &dice)
         return false;
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
-    const bool isBundled = !rows.text(u"cxfabh").isEmpty(), isGift = !isBundled && rows.number(u"dj") == 0;
+    const bool isBundled = !rows.text(u"cxfabh").isEmpty(), isGift = rows.isYes(u"is_zengpin");
     const qint64 pieces = isGift ? 0 : hundredths(rows.number(u"shl")); // one no more
     if (rows.isYes(u"is_gaijia")) { // a batch may have had only some of them
         const auto agreed = std::ranges::find_if(till.agreed, [&](const Agreed &each) {
@@ -147,7 +162,6 @@ bool takeDoses(Shop &shop, Dice &dice)
     return true;
 }
 
-// Of a line without an offer.
 bool agreeOnPrice(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
@@ -157,7 +171,7 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
     const qint64 price = shop.world.signs(till.card, till.prescription.rate).value(article).today;
-    if (shop.promoted.contains(article) || rows.isYes(u"is_gaijia") || !rows.text(u"cxfabh").isEmpty())
+    if (rows.isYes(u"is_gaijia") || !rows.text(u"cxfabh").isEmpty())
         return false;
     const Agreed agreed{
         .article = article, .pieces = hundredths(rows.number(u"shl")), .price = price - dice.upTo(int(price / 2))
@@ -280,7 +294,7 @@ void sell(
     const Things loose = World::withoutBundles(goods);
     for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each) { // nobody must take a gift
         const qint64 gifts = purchase.tags.value(each.key()).gifts(loose.value(each.key()));
-        check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
+        check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), (gifts + 1) / 2);
         purchase.gifts[each.key()] = taken.value(each.key()) - each.value();
     }
     world.countCheap(purchase, world.cheaply(purchase), 1);
@@ -339,8 +353,7 @@ Till &busyTill(Shop &shop, Dice &dice)
 
 void payAt(Shop &shop, Till &till, int rate, Dice &dice)
 {
-    till.lines.settlePrices();
-    putBack(till, till.basket, till.lines.rows());
+    settlePrices(till);
     till.head.store();
     PayableBill bill(till.database, till.head.serial());
     try {
@@ -390,8 +403,7 @@ bool writeSlip(Shop &shop, Dice &)
     Till &station = *shop.station;
     if (station.basket.isEmpty())
         return false;
-    station.lines.settlePrices();
-    putBack(station, station.basket, station.lines.rows());
+    settlePrices(station);
     station.head.store();
     PayableBill bill(station.database, station.head.serial());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
@@ -483,6 +495,20 @@ bool changeRight(Shop &shop, Dice &dice)
     return true;
 }
 
+// Of a card that brings its own. What it brought when it was shown holds for that bill.
+bool changeRate(Shop &shop, Dice &dice)
+{
+    const QString card = shop.world.rates.firstKey();
+    for (const Till *const till : { shop.tills[0].get(), shop.tills[1].get(), shop.station.get() })
+        if (till->card == card || shop.isPayingByPhone())
+            return false;
+    const int rate = shop.world.rates[card] = 60 + 10 * dice.upTo(3);
+    dice.oneOf(shop.offices)
+        ->database.run(u"update Base_Info_Card set koul = :rate where CardCode = :card"_s,
+            { { u"rate"_s, rate }, { u"card"_s, card } });
+    return true;
+}
+
 // The manager thinks of something else for one of the articles that he promotes.
 bool changeOffer(Shop &shop, Dice &dice)
 {
@@ -527,4 +553,4 @@ const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff
     { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip }, { "change a slip", 1, changeSlip },
     { "leave all", 1, leaveAll }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
     { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice },
-    { "change the costing", 1, changeCosting } };
+    { "change a rate", 1, changeRate }, { "change the costing", 1, changeCosting } };

@@ -48,11 +48,14 @@ QList<Step> planned(int count, quint32 seed)
 {
     if (const QString way = qEnvironmentVariable("STEPS"); !way.isEmpty())
         return told(way.split(u','));
-    const bool isChain = seed % 3 == 0;
+    const bool isChain = seed % 3 == 0, isBusy = seed % 3 == 1; // so that nobody has time for anything but customers
     QList<const Kind *> hat;
-    for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money, prescribing })
+    for (const QList<Kind> &kinds : { selling, refunding, prescribing, money })
         for (const Kind &kind : kinds)
             hat += QList<const Kind *>(kind.often, &kind);
+    for (const QList<Kind> &kinds : { documents, counting })
+        for (const Kind &kind : kinds)
+            hat += QList<const Kind *>(isBusy ? 0 : kind.often, &kind);
     for (const QList<Kind> &kinds : { chain, documents }) // who has another shop writes more
         for (const Kind &kind : kinds)
             hat += QList<const Kind *>(isChain ? kind.often : 0, &kind);

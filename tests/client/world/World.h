@@ -75,10 +75,12 @@ struct PriceTag
     {
         return most < cheap ? 0 : offer == Offer::TwoCheapForMembers ? 200 : offer == Offer::OneCheapEachDay ? 100 : 0;
     }
-    qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
+    // `others` he gets at a price that somebody has agreed on.
+    qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces, qint64 others = 0) const
     {
-        const qint64 alone = std::min(today, most), whole = pieces / 100, all = pieces * alone / 100,
-                     named = offered ? offered : today, each = std::min(named, most);
+        const qint64 alone = std::min(today, most), whole = (pieces + others) / 100, all = pieces * alone / 100,
+                     named = offered ? offered : today, each = std::min(named, most),
+                     saving = std::min(whole / 3 * 300, pieces);
         const qint64 usual = std::min(isMember ? forMembers : price, most); // without rates
         if (this->cheapPieces() > 0)
             return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
@@ -92,11 +94,11 @@ struct PriceTag
             return pieces * (whole < 3 ? usual : std::min(price * 9 / 10, most)) / 100;
         switch (offer) {
         case Offer::ThreeSaveTwoYuan:
-            return whole / 3 * std::min(3 * named - 200, 3 * each) + (pieces - whole / 3 * 300) * alone / 100;
-        case Offer::EverySecondHalf:
-            return pieces * each / 100 - whole / 2 * (each - std::min((named + 1) / 2, each)); // half a cent is one
+            return saving * std::min(3 * named - 200, 3 * each) / 300 + (pieces - saving) * alone / 100;
+        case Offer::EverySecondHalf: // half a cent is one
+            return pieces * each / 100 - pieces / 200 * (each - std::min((named + 1) / 2, each));
         case Offer::TwoBringOne:
-            return pieces < 200 ? all : pieces * each / 100;
+            return whole < 2 ? all : pieces * each / 100;
         default: // see World::worth
             return all;
         }
@@ -249,6 +251,7 @@ struct World
     QMap<QString, PriceTag> tags; // by article
     bool areOffersOn = true;
     bool areLargeBillsRewarded = false;
+    QMap<QString, int> rates = way::rates;
     int memberDay = 0; // what members pay today of each price, in percent; 0: what they always do
     Things boughtCheap; // by card, article and, for some, day
     QList<Purchase> purchases;
@@ -318,11 +321,21 @@ struct World
         return most;
     }
     // What he had asked for, as far as he has kept it. Nobody can tell equal pieces apart: those that somebody agreed
-    // on go first, the cheapest before the others, and gifts stay as far as they are earned.
+    // on go first, each at what they cost on average, and gifts stay as far as they are earned.
     static PutAside kept(const Purchase &purchase)
     {
         PutAside goods = purchase.asked;
-        std::ranges::sort(goods.agreed, {}, &Agreed::price);
+        goods.agreed.clear();
+        for (const Agreed &each : purchase.asked.agreed) {
+            const auto same = std::ranges::find(goods.agreed, each.article, &Agreed::article);
+            if (same == goods.agreed.end()) {
+                goods.agreed += each;
+                continue;
+            }
+            const qint64 pieces = same->pieces + each.pieces;
+            same->price = (same->pieces * same->price + each.pieces * each.price) / std::max<qint64>(pieces, 1);
+            same->pieces = pieces;
+        }
         Things left;
         for (const Bought &each : purchase.goods)
             left[each.article] += each.pieces;
@@ -476,7 +489,7 @@ struct World
         QMap<QString, PriceTag> signs = tags;
         for (PriceTag &tag : signs) {
             tag.today = card.isEmpty() ? tag.price : tag.forMembers;
-            if (const int rate = way::rates.value(card, memberDay); rate > 0 && !card.isEmpty())
+            if (const int rate = rates.value(card, memberDay); rate > 0 && !card.isEmpty())
                 tag.today = std::min(tag.forMembers, percent(tag.price, rate));
             if (tag.isHerb && doctorRate != 100)
                 tag.today = percent(tag.price, doctorRate);
@@ -498,11 +511,12 @@ struct World
     qint64 worth(const PutAside &goods) const { return worth(goods, signs(goods), cheapPieces(goods.card)); }
     static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, const Things &cheapPieces)
     {
-        Things basket = withoutBundles(goods);
+        Things basket = withoutBundles(goods), agreed;
         const bool isMember = !goods.card.isEmpty();
         qint64 sum = 0;
         for (const Agreed &each : goods.agreed) {
             basket[each.article] -= each.pieces;
+            agreed[each.article] += each.pieces;
             sum += each.pieces * each.price / 100;
         }
         for (const InBundle &part : bundle)
@@ -511,7 +525,9 @@ struct World
             = [&](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (!isReward(each.key())) {
-                qint64 worth = tags.value(each.key()).worth(each.value(), isMember, cheapPieces.value(each.key()));
+                qint64 worth
+                    = tags.value(each.key())
+                          .worth(each.value(), isMember, cheapPieces.value(each.key()), agreed.value(each.key()));
                 for (const InBundle &part : bundle) // without a receipt it may have cost as little as that
                     if (part.article == each.key() && each.value() < 0)
                         worth = std::max(worth, each.value() * part.price / 100);
@@ -519,13 +535,14 @@ struct World
             }
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (isReward(each.key())) { // one for each sixty yuan that the rest comes to
+                const auto taken = [&](qint64 rewards) { return std::clamp(each.value(), 0LL, 100 * rewards); };
                 const auto rest = [&](qint64 rewards) {
-                    return sum + tags.value(each.key()).worth(each.value() - 100 * rewards, isMember, 0);
+                    return sum + tags.value(each.key()).worth(each.value() - taken(rewards), isMember, 0);
                 };
                 qint64 rewards = 0;
                 while (100 * rewards < each.value() && rest(rewards + 1) >= (rewards + 1) * 6000)
                     ++rewards;
-                return rest(rewards) + 100 * rewards;
+                return rest(rewards) + taken(rewards);
             }
         return sum;
     }

@@ -28,6 +28,7 @@ private slots:
     void refusedAtTheCommit();
     void recalledUntilSomebodyTells();
     void failureAside();
+    void cutAside();
     void saysWhyItCannotConnect();
 
 private:
@@ -36,9 +37,10 @@ private:
         return database().run(sql, values).first().text(u"it");
     }
     Database &database() { return m_shop->database(); }
-    void cutConnection()
+    QString process() { return it(u"select pg_backend_pid() as it"_s); }
+    void cutConnection() { cut(process()); }
+    void cut(const QString &process)
     {
-        const QString process = it(u"select pg_backend_pid() as it"_s);
         Database(m_shop->connection())
             .run(u"select pg_terminate_backend(cast(:process as int), 5000)"_s, { { u"process"_s, process } });
     }
@@ -192,8 +194,12 @@ void DatabaseTest::holdsANameAlone()
     cutConnection();
     database().run(u"select 1"_s);
     QVERIFY(!other.hold(u"till 1"_s));
+    database().runAside({ u"select pg_sleep(1)"_s });
+    QElapsedTimer time;
+    time.start();
     database().letGo(u"till 1"_s);
-    QVERIFY(other.hold(u"till 1"_s));
+    QVERIFY(time.elapsed() < 900);
+    QTRY_VERIFY(other.hold(u"till 1"_s));
 }
 
 void DatabaseTest::secondCallWhileOneIsUnderWay()
@@ -293,6 +299,26 @@ void DatabaseTest::failureAside()
     database().runAside({ u"insert into notes values ('last')"_s });
     QCOMPARE(database().copyIn(u"notes"_s, { u"text"_s }, { { u"copied"_s } }), 1);
     QCOMPARE(it(u"select count(*) as it from notes"_s), u"3"_s);
+}
+
+// The connection is taken up again in silence only when nothing is uncertain.
+void DatabaseTest::cutAside()
+{
+    Database other(m_shop->connection());
+    other.runScript("truncate notes");
+    QString process = this->process();
+    database().runAside({ u"insert into notes values ('heard')"_s });
+    QTRY_COMPARE(other.run(u"select from notes"_s).count(), 1);
+    cut(process);
+    QCOMPARE(it(u"select count(*) as it from notes"_s), u"1"_s);
+    process = this->process();
+    other.transaction([&] {
+        other.run(u"lock table notes"_s);
+        database().runAside({ u"insert into notes values ('not heard')"_s });
+        cut(process);
+    });
+    QVERIFY_THROWS_EXCEPTION(ConnectionLost, it(u"select count(*) as it from notes"_s));
+    QCOMPARE(it(u"select count(*) as it from notes"_s), u"1"_s);
 }
 
 void DatabaseTest::saysWhyItCannotConnect()

@@ -33,6 +33,7 @@ private slots:
     void sortsAndFiltersWhatIsRead();
     void refreshKeepsTheRow();
     void refreshesOneRow();
+    void followsWhatOthersHaveChanged();
     void firstRowTakesValuesAndDefaults();
     void copiesRowsByName();
     void rounds_data();
@@ -392,6 +393,28 @@ void DatasetTest::refreshesOneRow()
     QVERIFY(!m_goods->refreshRow({ { u"id"_s, 1 } })); // somebody else makes it
     QCOMPARE(column(*m_goods, u"id"), (QStringList{ u"3"_s, u"2"_s, u"4"_s }));
     QCOMPARE(m_goods->currentRow(), 2);
+}
+
+// Views hear of what looks otherwise, and of nothing else.
+void DatasetTest::followsWhatOthersHaveChanged()
+{
+    const auto now = [this] { return m_other->run(u"select *, 1 as more from goods order by id"_s); };
+    m_goods->moveTo(2);
+    QSignalSpy changes(m_goods.get(), &QAbstractItemModel::dataChanged);
+    m_goods->follow(now());
+    QCOMPARE(changes.count(), 0);
+    m_other->run(u"update goods set name = '' where name is null"_s); // another value, though it looks the same
+    m_other->run(u"insert into goods (code) values ('0104')"_s);
+    m_goods->follow(now());
+    QCOMPARE(changes.count(), 1);
+    QCOMPARE(changes.first().first().toModelIndex().row(), 2);
+    QCOMPARE(m_goods->value(u"name"), QVariant(QString(u""_s)));
+    QCOMPARE(column(*m_goods, u"code"), (QStringList{ u"0102"_s, u"0101"_s, u"0103"_s, u"0104"_s }));
+    QCOMPARE(m_goods->currentRow(), 2);
+
+    m_goods->open(u"select name, code from goods order by id"_s); // its columns stand elsewhere
+    QCOMPARE(m_goods->text(u"code"), u"0102"_s);
+    QVERIFY(!m_goods->has(u"stock"));
 }
 
 // Values make the first row, and its defaults are set on the way.

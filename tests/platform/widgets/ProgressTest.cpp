@@ -7,7 +7,9 @@
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QCloseEvent>
 #include <QComboBox>
+#include <QDialog>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
@@ -30,11 +32,14 @@ private slots:
     void initTestCase() { applyLook(*qApp); }
     void loopStopsOnCancel();
     void statementStopsOnCancel();
+    void typingGoesOnAfterTheWait();
     void scansArriveAfterTheWait();
     void nothingBeginsInAStatement();
     void closedWindowsOutliveTheirHandlers();
+    void aMenuOutlivesItsEntry_data();
     void aMenuOutlivesItsEntry();
     void anOpenListHoldsNothingUp();
+    void aDialogIsLeftMeanwhile();
 
 private:
     static void escape()
@@ -84,6 +89,19 @@ void ProgressTest::statementStopsOnCancel()
     QVERIFY(time.elapsed() < 5000);
     QVERIFY(!QApplication::activeModalWidget());
     QCOMPARE(shop.database().run(u"select 1 as one"_s).first().integer(u"one"), 1);
+}
+
+// Not every desktop gives the focus back when two boxes have followed each other.
+void ProgressTest::typingGoesOnAfterTheWait()
+{
+    TestShop shop;
+    Progress::watch(shop.database());
+    QLineEdit code;
+    code.show();
+    QVERIFY(QTest::qWaitForWindowActive(&code));
+    for (int i = 0; i < 2; ++i)
+        shop.database().run(u"select pg_sleep(1.1)"_s);
+    QTRY_VERIFY(code.hasFocus());
 }
 
 // Four articles and a command, scanned and typed before and after the box opens.
@@ -160,16 +178,37 @@ void ProgressTest::closedWindowsOutliveTheirHandlers()
     QTRY_VERIFY(!leave);
 }
 
+void ProgressTest::aMenuOutlivesItsEntry_data()
+{
+    QTest::addColumn<std::function<void()>>("work");
+    const auto row = [](const char *name, const std::function<void()> &work) { QTest::newRow(name) << work; };
+    row("statement", [] {
+        TestShop shop;
+        Progress::watch(shop.database());
+        shop.database().run(u"select pg_sleep(1.3)"_s);
+    });
+    row("service", [] {
+        QElapsedTimer time;
+        time.start();
+        Progress(nullptr, u"正在等待应答..."_s).waitFor([&] { return time.elapsed() > 300; });
+    });
+    row("dialog", [] {
+        const Answer answer(u"赠品"_s, u"Escape"_s);
+        QDialog dialog;
+        dialog.setWindowTitle(u"选择赠品"_s);
+        dialog.exec();
+    });
+}
+
 // Qt goes on with the menu when its entry has done its work.
 void ProgressTest::aMenuOutlivesItsEntry()
 {
-    TestShop shop;
-    Progress::watch(shop.database());
+    QFETCH(const std::function<void()>, work);
     const QPointer<QMenu> menu = new QMenu;
     menu->setAttribute(Qt::WA_DeleteOnClose);
     bool isThere = false;
     connect(menu->addAction(u"赠品"_s), &QAction::triggered, this, [&] {
-        shop.database().run(u"select pg_sleep(1.3)"_s);
+        work();
         isThere = menu;
     });
     menu->popup({});
@@ -192,8 +231,21 @@ void ProgressTest::anOpenListHoldsNothingUp()
     Progress progress(&list, u"正在等待应答..."_s);
     progress.waitFor([&] { return time.elapsed() > 1200; });
     QVERIFY(!QApplication::activePopupWidget());
-    QApplication::activeModalWidget()->parentWidget()->windowHandle()->close();
-    QVERIFY(list.isVisible());
+    QCloseEvent cross; // of the window below
+    QApplication::sendEvent(list.windowHandle(), &cross);
+    QVERIFY(!cross.isAccepted() && list.isVisible());
+}
+
+// By what the program has heard, say.
+void ProgressTest::aDialogIsLeftMeanwhile()
+{
+    QDialog dialog;
+    dialog.show();
+    QTimer::singleShot(100, &dialog, &QDialog::accept);
+    QElapsedTimer time;
+    time.start();
+    Progress(&dialog, u"正在等待应答..."_s).waitFor([&] { return time.elapsed() > 300; });
+    QVERIFY(!dialog.isVisible());
 }
 
 QTEST_MAIN(ProgressTest)
