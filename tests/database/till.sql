@@ -329,6 +329,21 @@ select expect('from three batches',
                                      where m.lshh = :'both' group by m.lshh),
               '10 12.35 0.00, 4 4.94 0.00, 7 8.64 0.00 of 25.93 in 3');
 
+-- What is taken off a bill is there for its other lines.
+begin;
+update Store_pihao_pici b set shl = 5 from spkfk g where (g.spid, g.spbh) = (b.spid, '01020004') and b.pihao in ('P4', 'P7');
+update Store_pihao_pici b set shl = 0 from spkfk g
+where (g.spid, g.spbh) = (b.spid, '01020004') and b.pihao not in ('P4', 'P7');
+update gsetup set shurz = '是' where shezmc = '允许零售负库存';
+select open_bill() as freed \gset
+select from generate_series(1, 2) n, write_till_lines(:'freed', (
+    select jsonb_build_array(to_jsonb(g) || jsonb_build_object('plh', n, 'shl', 3 + 2 * n, 'dj', g.lshj))
+    from till_goods(goods_of_code('01020004'), 'WWW') g));
+select from write_till_lines(:'freed', '[{"plh": 1, "shl": 0}]');
+select string_agg(trim_scale(shl)::text, ' ' order by plh) as freed from tmp_pos_mxls where lshh = :'freed' \gset
+rollback;
+select expect('after one line has gone', :'freed', '5 2');
+
 -- Each trace code goes with one part, also when there are halves of packs.
 begin;
 update Store_pihao_pici b set shl = case when b.pihao in ('P4', 'P7') then 0.5 else 2 end from spkfk g

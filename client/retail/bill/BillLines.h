@@ -111,6 +111,7 @@ private:
     // When the goods that are `asked` for can't be taken so, it throws; others leave the bill.
     void price(OnCounter &goods, const QSet<QString> &asked = {});
     void tellOfLostGifts(const OnCounter &goods);
+    void tellOfNewPrices(const OnCounter &goods);
     void checkPrice(OnCounter &goods); // of the line under way
     void say(const OnCounter &goods, const QSet<QString> &articles);
     QJsonArray changes(const OnCounter &goods); // the lines that differ

@@ -144,6 +144,30 @@ void BillLines::tellOfLostGifts(const OnCounter &goods)
             m_counter.warn(u"促销有变化：%1 的赠品少了 %2 件，请核对"_s.arg(each.key(), formatted(*each)));
 }
 
+// The customer has seen the old ones. What she buys now is counted by both, so that only the shop's doing is told.
+void BillLines::tellOfNewPrices(const OnCounter &goods)
+{
+    Terms before = m_terms.before();
+    before.buyer = m_terms.terms().buyer;
+    QMap<QString, QString> seen; // names
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (!m_rows.valueAt(row, u"RowID").isNull())
+            seen[m_rows.textAt(row, u"spid")] = m_rows.textAt(row, u"spmch");
+    for (const QString &article : goods.articles())
+        if (!seen.contains(article) || !before.articles.contains(article))
+            before.articles[article] = m_terms.terms().articles.value(article);
+
+    QMap<QString, double> was, is; // what the pieces of an article cost
+    for (const Priced &line : priceOf(goods.items, before).lines)
+        was[goods.items[line.item].article] += line.worth();
+    for (const Priced &line : goods.bill.lines)
+        is[goods.items[line.item].article] += line.worth();
+    for (auto each = seen.cbegin(); each != seen.cend(); ++each)
+        if (const double now = is.value(each.key()), old = was.value(each.key()); rounded(now) != rounded(old))
+            m_counter.warn(
+                u"价格有变化：%1 原为 %2 元，现为 %3 元，请告诉顾客"_s.arg(*each, asMoney(old), asMoney(now)));
+}
+
 void BillLines::say(const OnCounter &goods, const QSet<QString> &articles)
 {
     for (const QString &article : articles) {
@@ -229,8 +253,10 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
             throw Withdrawn(refused.text + u'\n' + nameOf(m_rows.values()));
         refuseQuantity(refused.text);
     }
-    if (m_terms.hasChanged() && !goods.isKept)
+    if (m_terms.hasChanged() && !goods.isKept) {
         tellOfLostGifts(goods);
+        tellOfNewPrices(goods);
+    }
     m_terms.settle();
     const Rows::Row first = m_written.first();
     if (const QString told = first.text(u"told"); !told.isEmpty() && !m_told.contains(told)) {

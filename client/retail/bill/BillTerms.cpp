@@ -98,7 +98,8 @@ void BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
     const int edition // neither part goes back
         = int(m_session.now().date().toJulianDay()) + m_session.database().notices(u"remembered"_s);
     const bool hasChanged = std::exchange(m_edition, edition) != edition;
-    m_hasChanged |= hasChanged;
+    if (hasChanged && !std::exchange(m_hasChanged, true))
+        m_before = m_terms;
     const bool lowestWins = m_session.isOn(u"零售控制"_s, u"会员日折扣价高于会员价使用会员价"_s);
     if (hasChanged || who != m_said[u"buyer"].toObject() || lowestWins != m_said[u"lowestMemberPriceWins"].toBool())
         forget();

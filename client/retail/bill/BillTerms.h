@@ -24,6 +24,7 @@ public:
     bool hasChanged() const { return m_hasChanged; } // by the shop, since the bill was last written
     void settle() { m_hasChanged = false; }
     const Terms &terms() const { return m_terms; }
+    const Terms &before() const { return m_before; } // the shop changed them
 
     // With a sale, for its refunds, and what it has earned as a large bill. Nothing when all cost what it always does.
     QString kept(const BillPrice &bill) const;
@@ -35,6 +36,7 @@ private:
     const Session &m_session;
     QJsonObject m_said; // as the database says it, and kept()
     Terms m_terms; // the same
+    Terms m_before;
     bool m_isRead = false; // into m_terms
     int m_edition = 0; // of the shop's offers
     bool m_hasChanged = false;

@@ -10,6 +10,7 @@
 #include "client/shell/text/TextReceipt.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
 
 #include <QDir>
 
@@ -55,7 +56,7 @@ QString otherBatches(const Batches &seen, const SoldBill &bill)
     QStringList others;
     for (const Rows::Row line : bill.lines) {
         const std::pair batch(line.text(u"spid"), line.text(u"pihao"));
-        const double more = pieces.take(batch) - seen.value(batch);
+        const double more = rounded(pieces.take(batch) - seen.value(batch));
         if (more > 0 && !seen.contains({ batch.first, {} })) // of a pack that is opened now no batch was named
             others += u"%1 批号 %2 × %3"_s.arg(line.text(u"spmch"), batch.second, formatted(more));
     }

@@ -215,7 +215,16 @@ void TLs_Pos_ShouKuan::showEvent(QShowEvent *event)
 
 int TLs_Pos_ShouKuan::exec()
 {
-    guarded(this, [this] { offerRewards(); }); // before the cashier can pay
+    std::exception_ptr lost; // he would pay without what his bill has earned
+    guarded(this, [&, this] { // before the cashier can pay
+        try {
+            offerRewards();
+        } catch (const ConnectionLost &) {
+            lost = std::current_exception();
+        }
+    });
+    if (lost)
+        std::rethrow_exception(lost);
     return Dialog::exec();
 }
 

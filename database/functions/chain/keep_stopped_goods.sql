@@ -11,4 +11,4 @@ begin
 end $$;
 
 create or replace trigger keep_stopped_goods before update on spkfk
-for each row when ((new.shpzt = '停售') <> (old.shpzt = '停售')) execute function keep_stopped_goods();
+for each row when (new.shpzt is distinct from old.shpzt and '停售' in (new.shpzt, old.shpzt)) execute function keep_stopped_goods();

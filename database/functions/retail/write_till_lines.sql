@@ -25,7 +25,10 @@ begin
         end if;
         delete from tmp_pos_mxls l where l.RowID = line.RowID;
         line := jsonb_populate_record(line, jsonb_strip_nulls(change));
-        continue when line.shl = 0;
+        if line.shl = 0 then -- others may have its batch
+            isSpread := false;
+            continue;
+        end if;
 
         batch := null;
         if concat(line.GuidPiCi, line.hw) = '' and coalesce(line.jingd, '') <> '联营' then

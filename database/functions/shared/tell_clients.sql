@@ -31,6 +31,10 @@ begin
     end loop;
 end $$;
 
-create or replace trigger tell_clients
-after update of lshj, huiytj, huiytj2, huiytj3, is_hysp, is_tjsp, IsNo_Card_zhksp, MaxSaleVolume on spkfk
-for each statement execute function tell_clients();
+-- Also what the head office has changed: a branch hears of it row by row.
+create or replace trigger tell_clients after update on spkfk for each row
+when ((new.lshj, new.huiytj, new.huiytj2, new.huiytj3, new.is_hysp, new.is_tjsp, new.IsNo_Card_zhksp, new.MaxSaleVolume)
+      is distinct from
+      (old.lshj, old.huiytj, old.huiytj2, old.huiytj3, old.is_hysp, old.is_tjsp, old.IsNo_Card_zhksp, old.MaxSaleVolume))
+execute function tell_clients();
+alter table spkfk enable always trigger tell_clients;

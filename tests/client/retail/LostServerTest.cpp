@@ -207,6 +207,9 @@ private slots:
         shop.database().run(
             u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxksrq, cxjsrq) "
             "select 'CX1', 1, spid, 1, 16, '2000-01-01', '2099-12-31' from spkfk where spbh = '01020001'"_s);
+        setUp(u"启用满一定金额优惠促销"_s, u"是"_s);
+        shop.database().run(u"insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney) "
+                            "values (1, '满10减1', 10, 1)"_s);
         shop.database().run(
             u"select move_card_money('X', '7WWW00002', 0, 10000, '', '', 'WWW'), "
             "move_card(CardID, 'X', '积分', jifen => 1000000) from Base_Info_Card where CardCode = '6WWW00002'"_s);

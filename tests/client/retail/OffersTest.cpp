@@ -249,8 +249,7 @@ private slots:
         QTest::newRow("a promotion") << u"insert into cuxfamx (cxfabh, plh, youxj, spid, cxjg, cxshl) "
                                         "select 'CX2', 1, 2, spid, 5, 9 from spkfk where spbh = '01020003'"_s
                                      << 10.0;
-        QTest::newRow("a list price")
-            << u"update spkfk set lshj = 7 where spbh = '01020003'"_s << 14.0;
+        QTest::newRow("a list price") << u"update spkfk set lshj = 7 where spbh = '01020003'"_s << 14.0;
         QTest::newRow("a switch") << u"update gsetup set shurz = '否' where shezmc = '启用商品促销'"_s << 13.6;
     }
     void changedMeanwhile()
@@ -262,7 +261,12 @@ private slots:
         scan(u"01020003"_s);
         Database manager(shop.connection());
         manager.runScript(change.toUtf8());
-        scan(u"01020003"_s);
+        {
+            const Answer told(u"原为 %1 元，现为 %2 元，请告诉顾客"_s.arg(
+                change.contains(u"否") ? u"10.00"_s : u"13.60"_s, QString::number(pays, 'f', 2)));
+            scan(u"01020003"_s);
+            QTest::qWait(20);
+        }
         QCOMPARE(paid(), pays);
         manager.runScript("update spkfk set lshj = 6.8 where spbh = '01020003';"
                           "update gsetup set shurz = '是' where shezmc = '启用商品促销'");
