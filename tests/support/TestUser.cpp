@@ -1,5 +1,7 @@
 #include "tests/support/TestUser.h"
 
+#include "platform/data/Soon.h"
+
 #include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
@@ -12,7 +14,6 @@
 #include <QTabBar>
 #include <QTableView>
 #include <QTest>
-#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -65,7 +66,8 @@ QStringList textsOf(const QWidget &window)
             for (int tab = 0; tab < tabs->count(); ++tab)
                 texts += tabs->tabText(tab);
         const auto *const cells = qobject_cast<const QTableView *>(each);
-        for (int column = 0; cells && cells->model() && column < cells->model()->columnCount(); ++column)
+        const bool isShown = cells && cells->model() && cells->updatesEnabled();
+        for (int column = 0; isShown && column < cells->model()->columnCount(); ++column)
             if (!cells->isColumnHidden(column))
                 texts += cells->model()->headerData(column, Qt::Horizontal).toString();
     }
@@ -192,7 +194,7 @@ protected:
         }
         auto *dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
         if (dialog && dialog->isModal() && dialog->objectName() != u"progress")
-            QTimer::singleShot(0, dialog, [dialog] { answer(dialog); });
+            soon(dialog, [dialog] { answer(dialog); });
         return false;
     }
 
