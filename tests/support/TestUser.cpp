@@ -14,6 +14,7 @@
 #include <QTabBar>
 #include <QTableView>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -201,6 +202,9 @@ protected:
 private:
     static void answer(QPointer<QDialog> dialog)
     {
+        if (QWidget *const above = QApplication::activeModalWidget();
+            dialog->isVisible() && above && above != dialog) // which has opened meanwhile, and comes first
+            return QTimer::singleShot(10, dialog, [dialog] { answer(dialog); });
         const QString description = dialog->accessibleDescription(); // a message's text
         const QString text = description.isEmpty() ? dialog->windowTitle() : description;
         const auto fits = [&](bool forAll) {

@@ -79,7 +79,7 @@ void retype(const QString &text)
         QWidget *const box = QApplication::focusWidget();
         const auto *const list = qobject_cast<const QComboBox *>(box);
         const auto *const line = list ? list->lineEdit() : qobject_cast<const QLineEdit *>(box);
-        return !line || line->text() == text;
+        return line ? line->text() == text : box != nullptr; // a slow statement takes the focus for a moment
     };
     if (QApplication::activeModalWidget()) // over a till, what comes as fast as from a scanner waits
         (void)QTest::qWaitFor(isThere, 250);
