@@ -3,14 +3,12 @@
 #include <QCoreApplication>
 #include <QEvent>
 #include <QPointer>
-#include <QTimer>
 #include <algorithm>
-
-using namespace std::chrono_literals;
 
 static int standstills = 0;
 static QList<QPointer<QObject>> kept; // the innermost last
 static QList<QPointer<QObject>> unwanted;
+static QList<std::pair<QPointer<QObject>, std::function<void()>>> delayed;
 
 static bool isKept(const QObject *object)
 {
@@ -45,8 +43,16 @@ protected:
 
 void soon(QObject *at, const std::function<void()> &work)
 {
-    QMetaObject::invokeMethod(
-        at, [at, work] { standstills == 0 ? work() : QTimer::singleShot(1ms, at, work); }, Qt::QueuedConnection);
+    const auto begin = [at, work] { standstills == 0 ? work() : void(delayed.emplaceBack(at, work)); };
+    QMetaObject::invokeMethod(at, begin, Qt::QueuedConnection);
+}
+
+// In the same order, and before what was typed meanwhile.
+static void goOn()
+{
+    for (const auto &[at, work] : std::exchange(delayed, {}))
+        if (at)
+            soon(at, work);
 }
 
 Kept::Kept(QObject *object)
@@ -69,6 +75,7 @@ void Kept::giveUpAll()
 {
     kept.clear();
     standstills = 0;
+    goOn();
 }
 
 Standstill::Standstill()
@@ -77,4 +84,8 @@ Standstill::Standstill()
     ++standstills;
 }
 
-Standstill::~Standstill() { --standstills; }
+Standstill::~Standstill()
+{
+    if (--standstills == 0)
+        goOn();
+}

@@ -1,6 +1,7 @@
 #include "platform/widgets/FailedChecks.h"
 
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/Progress.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -30,6 +31,7 @@ void goOn(int)
         return; // the program ends
     guarded(QApplication::activeWindow(), [] { throw std::logic_error(complaint); });
     guarded(QApplication::activeWindow(), takeBackWork);
+    Progress::giveUpAll();
     Kept::giveUpAll(); // the windows can be closed
     QEventLoop().exec();
     std::_Exit(EXIT_FAILURE); // the user has left; nothing below can go on

@@ -33,6 +33,8 @@ QRect withoutLines(const QRect &cell) { return cell.isEmpty() ? cell : cell.adju
 // 取消 and its like may be clicked whatever is typed.
 bool leavesAll(const QWidget *widget) { return widget && widget->property("leavesAll").toBool(); }
 
+bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+
 // Ctrl+Tab belongs to the tabs around the grid.
 bool changesPage(const QKeyEvent &key)
 {
@@ -188,6 +190,14 @@ protected:
     {
         if (event->type() == QEvent::KeyPress && m_view.handleEditorKey(static_cast<QKeyEvent *>(event)))
             return true;
+        if (event->type() == QEvent::KeyPress && isEnter(*static_cast<QKeyEvent *>(event))) {
+            auto *const typed = static_cast<QWidget *>(editor);
+            soon(typed, [this, typed] { // Qt would do it inside a slow statement, too
+                emit commitData(typed);
+                emit closeEditor(typed, SubmitModelCache);
+            });
+            return false;
+        }
         if (event->type() == QEvent::FocusOut) {
             // Another window in front, such as a message or a question of a hook, isn't the end of typing.
             const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
@@ -479,7 +489,7 @@ bool GridView::handleEditorKey(QKeyEvent *event)
 void GridView::keyPressEvent(QKeyEvent *event)
 {
     if (m_editor) // has had it; Enter stays here, or it would press a dialog's button
-        return event->setAccepted(event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
+        return event->setAccepted(isEnter(*event));
     if (handleKey(event))
         return;
     Dataset *data = m_model.dataset();

@@ -111,12 +111,23 @@ Progress::Progress(QWidget *at, const QString &what, Cancel cancel)
 Progress::~Progress()
 {
     innermost = m_outer;
+    close();
+}
+
+void Progress::close()
+{
     if (m_box) {
         m_box->hide();
         wakeBelow(m_box);
         delete m_box;
     }
-    KeptKeys::drop(m_keys);
+    KeptKeys::drop(std::exchange(m_keys, nullptr));
+}
+
+void Progress::giveUpAll()
+{
+    for (; innermost; innermost = std::exchange(innermost->m_outer, nullptr))
+        innermost->close();
 }
 
 void Progress::say(const QString &what) { m_what = what; }
@@ -172,8 +183,10 @@ void Progress::watch(Database &database)
     database.whileWaiting = [ours](int milliseconds) {
         if (milliseconds < patience)
             return true;
-        if (!innermost)
+        if (!innermost) {
+            ours->reset(); // one that was given up
             *ours = std::make_unique<Progress>(nullptr, u"正在读取数据，请稍候..."_s, CanCancel);
+        }
         if (*ours && milliseconds > longWait)
             (*ours)->say(u"正在读取数据，数据库很忙或正在升级，请稍候..."_s);
         innermost->show(milliseconds / 200, 0);

@@ -34,10 +34,12 @@ public:
 
     // From now on a statement that keeps the user waiting shows a box too, with 取消 unless a MustFinish is under way.
     static void watch(Database &database);
+    static void giveUpAll(); // the work that they show will never end
 
 private:
     void show(int done, int total);
     void keepKeys();
+    void close();
 
     QPointer<QWidget> m_at;
     QString m_what;

@@ -1,5 +1,7 @@
 #include "tests/support/TestUser.h"
 
+#include "platform/data/Soon.h"
+
 #include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
@@ -65,7 +67,8 @@ QStringList textsOf(const QWidget &window)
             for (int tab = 0; tab < tabs->count(); ++tab)
                 texts += tabs->tabText(tab);
         const auto *const cells = qobject_cast<const QTableView *>(each);
-        for (int column = 0; cells && cells->model() && column < cells->model()->columnCount(); ++column)
+        const bool isShown = cells && cells->model() && cells->updatesEnabled();
+        for (int column = 0; isShown && column < cells->model()->columnCount(); ++column)
             if (!cells->isColumnHidden(column))
                 texts += cells->model()->headerData(column, Qt::Horizontal).toString();
     }
@@ -192,13 +195,16 @@ protected:
         }
         auto *dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
         if (dialog && dialog->isModal() && dialog->objectName() != u"progress")
-            QTimer::singleShot(0, dialog, [dialog] { answer(dialog); });
+            soon(dialog, [dialog] { answer(dialog); });
         return false;
     }
 
 private:
     static void answer(QPointer<QDialog> dialog)
     {
+        if (QWidget *const above = QApplication::activeModalWidget();
+            dialog->isVisible() && above && above != dialog) // which has opened meanwhile, and comes first
+            return QTimer::singleShot(10, dialog, [dialog] { answer(dialog); });
         const QString description = dialog->accessibleDescription(); // a message's text
         const QString text = description.isEmpty() ? dialog->windowTitle() : description;
         const auto fits = [&](bool forAll) {

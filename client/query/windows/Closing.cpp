@@ -27,6 +27,7 @@ Tcw_ymjz_frm::Tcw_ymjz_frm(Session &session)
     };
     keepTyped([this] { return m_fields->field(u"beizhu")->hasChanges(); });
     m_steps->setReadOnly(true);
+    m_steps->setFocusPolicy(Qt::ClickFocus);
     setContent(m_steps);
     setFocusProxy(m_fields->fields().constFirst()->widget());
     tellBefore();

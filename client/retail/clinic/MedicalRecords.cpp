@@ -48,6 +48,7 @@ TBingLi_gl_Frm::TBingLi_gl_Frm(Session &session)
             && (guarded(this, [this] { findMember(); }), true);
     };
     m_form->field(u"kkhcode")->onEdited = [this] { // it stands for somebody else now
+        m_number.clear();
         for (const QStringView about : { u"kkhname", u"sexid", u"nl", u"callnum", u"dzdh" })
             if (Field *const field = m_form->field(about); !field->isModified())
                 field->setText({});

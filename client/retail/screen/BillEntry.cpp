@@ -335,12 +335,9 @@ std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVaria
 void BillScreen::showTotals()
 {
     const BillLines::Totals totals = m_lines.totals();
-    const auto show = [](QLabel *label, const QString &text) { // only a longer one lays out the window anew
-        if (label->text() == text)
-            return;
-        label->setText(text);
-        const QFontMetrics letters = label->fontMetrics(); // figures need less than their height
-        label->setFixedSize(letters.size(Qt::TextSingleLine, text).width(), letters.ascent());
+    const auto show = [](QLabel *label, const QString &text) {
+        if (label->text() != text) // else the whole window would be laid out anew
+            label->setText(text);
     };
     show(m_listed, asMoney(totals.listed));
     show(m_paid, asMoney(totals.paid));

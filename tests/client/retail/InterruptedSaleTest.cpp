@@ -480,11 +480,21 @@ private slots:
         QCOMPARE(number(u"select copys from retmast order by lshh desc limit 1"_s), 1.0);
     }
 
-    // Nobody hears that a record is kept. Corrected and kept again it is one.
+    // Nobody hears that a record is kept. Corrected and kept again it is one, but the next patient's is another.
+    void medicalRecordLost_data()
+    {
+        QTest::addColumn<QString>("card");
+        QTest::addColumn<QString>("kept");
+        QTest::newRow("corrected") << u"1301"_s << u"1301 cough"_s;
+        QTest::newRow("the next patient") << u"1302"_s << u"1301 , 1302 cough"_s;
+    }
     void medicalRecordLost()
     {
-        shop.database().run(
-            u"insert into lscard (cardid, kkhcode, kkhname, isdj) values ('C1', '1301', 'Wang', '否')"_s);
+        QFETCH(QString, card);
+        QFETCH(QString, kept);
+        shop.database().runScript("delete from binglimxls; delete from lscard where cardid in ('1301', '1302');"
+                                  "insert into lscard (cardid, kkhcode, isdj) values ('1301', '1301', '否'), "
+                                  "('1302', '1302', '否')");
         till.reset();
         const FarTill far(shop.connection(), folder.path());
         TBingLi_gl_Frm window(far.cashier->session);
@@ -497,11 +507,16 @@ private slots:
             const Answer lost(u"连接已断开"_s);
             press(u"Alt+A"_s);
         }
+        if (card != u"1301") {
+            window.setFocus();
+            press(u"Ctrl+A"_s);
+            type(card);
+        }
         window.findChild<QWidget *>(u"beizhu"_s)->setFocus();
         type(u"cough"_s);
-        const Answer kept(u"保存成功"_s);
+        const Answer done(u"保存成功"_s);
         press(u"Alt+A"_s);
-        QCOMPARE(value(u"select string_agg(beizhu, '/') from binglimxls"_s), u"cough"_s);
+        QCOMPARE(value(u"select string_agg(cardid || ' ' || beizhu, ', ' order by cardid) from binglimxls"_s), kept);
     }
 
     // The till has the prescription, but not its goods. It is taken once more, and filled as the doctor wants it by

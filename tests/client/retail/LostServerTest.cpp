@@ -20,7 +20,8 @@ const QString counted = uR"(
     union all select 'money taken', sum(sshje) from sold_bills
     union all select 'bills that know their offers', count(cuxiao) from sold_bills
     union all select 'money of slips', sum(sshje) from tmp_pos_mast_hj
-    union all select 'bills put aside', count(*) from gz_pos_mast)"_s;
+    union all select 'bills put aside', count(*) from gz_pos_mast
+    union all select 'prescriptions filled', count(*) from GSP_ChuFang_hz where is_zx = '是')"_s;
 
 } // namespace
 
@@ -137,6 +138,26 @@ class LostServerTest : public QObject, OpenTill
         return [this] { sellAt(*far->cashier->till); };
     }
 
+    // What the doctor wants is put aside and taken up again.
+    std::function<void()> withPrescriptions()
+    {
+        far->cashier->open();
+        return [this] {
+            BillScreen &till = *far->cashier->till;
+            const QString number = value(u"select 'CFD' || 1000 + count(*) from GSP_ChuFang_hz"_s);
+            shop.database().run(u"insert into GSP_ChuFang_hz (djbh, rq) values ('%1', '2026-12-31')"_s.arg(number));
+            shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
+                                "select '%1', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s.arg(number));
+            const auto hasGoods = [&] { return shown(till) > 0; };
+            const auto isEmpty = [&] { return shown(till) == 0; };
+            turnTo(till);
+            until(hasGoods, [] { press(u"Ctrl+L"_s); });
+            until(isEmpty, [] { press(u"F10"_s); });
+            until(hasGoods, [] { press(u"F10"_s); });
+            until(isEmpty, [] { press(u"F12"_s); });
+        };
+    }
+
     std::function<void()> withSlips()
     {
         auto *const station = show(new TLs_pos_huajia(far->cashier->session,
@@ -223,6 +244,7 @@ private slots:
         QTest::newRow("sale") << &LostServerTest::atTheTill << QStringList{ cash };
         QTest::newRow("sale by card, rather than with points")
             << &LostServerTest::atTheTill << QStringList{ points, card };
+        QTest::newRow("prescription") << &LostServerTest::withPrescriptions << QStringList{ cash };
         QTest::newRow("slip") << &LostServerTest::withSlips << QStringList{ cash };
         QTest::newRow("refund") << &LostServerTest::withRefunds << QStringList{ cash };
     }

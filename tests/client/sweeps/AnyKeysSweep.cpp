@@ -1,3 +1,4 @@
+#include "platform/data/Soon.h"
 #include "tests/client/sweeps/Lines.h"
 #include "tests/client/sweeps/Walk.h"
 
@@ -12,7 +13,6 @@
 #include <QScopedValueRollback>
 #include <QTabWidget>
 #include <QTableView>
-#include <QTimer>
 
 #include <csignal>
 #include <execinfo.h>
@@ -121,7 +121,7 @@ class AnyKeysSweep : public QObject, Walk
     bool eventFilter(QObject *object, QEvent *event) override
     {
         if (auto *const menu = qobject_cast<QMenu *>(object); menu && event->type() == QEvent::Show)
-            QTimer::singleShot(0, this, [this, menu = QPointer(menu)] { seeMenu(menu); });
+            soon(this, [this, menu = QPointer(menu)] { seeMenu(menu); });
         return false;
     }
 

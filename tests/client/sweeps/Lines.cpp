@@ -58,7 +58,10 @@ void fillLines(Dataset &lines, const Rows &goods, int count)
 
 void addLines(QWidget &window, Database &database, int count)
 {
+    const QPointer<QWidget> still(&window);
     static const Rows goods = goodsToList(database);
+    if (!still)
+        return;
     if (auto *const form = dynamic_cast<Tdj_design_frm *>(&window); form && form->document().lacksLines())
         fillHead(form->document());
     QList<QWidget *> parts = window.findChildren<QWidget *>();

@@ -79,7 +79,7 @@ void retype(const QString &text)
         QWidget *const box = QApplication::focusWidget();
         const auto *const list = qobject_cast<const QComboBox *>(box);
         const auto *const line = list ? list->lineEdit() : qobject_cast<const QLineEdit *>(box);
-        return !line || line->text() == text;
+        return line ? line->text() == text : box != nullptr; // a slow statement takes the focus for a moment
     };
     if (QApplication::activeModalWidget()) // over a till, what comes as fast as from a scanner waits
         (void)QTest::qWaitFor(isThere, 250);
@@ -229,8 +229,8 @@ QStringList Typist::untried(QStringList texts, const QString &name, const QStrin
         texts.prepend(before);
     else if (complaint.contains(unknown))
         texts = codes + QStringList{ before } + texts;
-    else if (complaint.contains(u"为空") && now.isEmpty())
-        texts.prepend(mark());
+    else if ((complaint.contains(u"为空") && now.isEmpty()) || complaint.contains(u"必须大于"))
+        texts.prepend(mark()); // each is greater than the one before
     texts += QStringList{ u"7"_s, u"1"_s, u"70"_s, u"T%1"_s.arg(10 + m_number % 90) } + codes;
     texts.removeIf([&](const QString &text) { return m_tried.value(name).contains(text); });
     return texts + QStringList{ before };

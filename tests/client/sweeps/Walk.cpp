@@ -171,7 +171,7 @@ void Walk::walk()
     m_way.clear();
     m_visited = 0;
     {
-        Answer anything{ QString(), [this] { visitBoxes(); } };
+        Answer anything{ QString(), [this] { visit(QApplication::activeModalWidget()); } };
         anything.isForAll = true;
         anything.mustBeAsked = false;
         DarkScreen screen;
@@ -324,15 +324,6 @@ void Walk::visitNewWindows()
     };
     while (QWidget *const window = newOne())
         visit(window);
-}
-
-// One may have opened above the one that was to be answered, or above the box of a slow command.
-void Walk::visitBoxes()
-{
-    for (int i = 0; i < deepest; ++i)
-        if (QWidget *const box = QApplication::activeModalWidget();
-            box && box->objectName() != u"progress" && !m_open.contains(box))
-            visit(box);
 }
 
 void Walk::visit(QWidget *window)

@@ -95,7 +95,6 @@ private:
     QString preparedShop();
     void open(const QString &function);
     QString titleOf(const QString &function);
-    void visitBoxes();
     void visit(QWidget *window);
     void look(QWidget *window);
     void giveCommands(QWidget *window);

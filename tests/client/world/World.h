@@ -82,8 +82,9 @@ struct PriceTag
                      named = offered ? offered : today, each = std::min(named, most),
                      saving = std::min(whole / 3 * 300, pieces);
         const qint64 usual = std::min(isMember ? forMembers : price, most); // without rates
-        if (this->cheapPieces() > 0)
-            return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
+        if (offer == Offer::TwoCheapForMembers || offer == Offer::OneCheapEachDay)
+            return pieces * usual / 100
+                - (isMember && most >= cheap ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
         if (offer == Offer::TenPercentOff || offer == Offer::FourCheaper)
             return pieces * each / 100;
         if (pieces < 0)

@@ -1,12 +1,14 @@
 #include "platform/widgets/FailedChecks.h"
 
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Progress.h"
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
 #include <QProcess>
 #include <QPushButton>
 #include <QTest>
+#include <QThread>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -26,7 +28,7 @@ private slots:
     }
 };
 
-// A window whose button fails, twice; what is typed into it can still be saved.
+// A window whose button fails, twice, while a box says how far it is; what is typed into it can still be saved.
 static int fail(QApplication &application)
 {
     const auto say = [](const char *text) {
@@ -36,17 +38,22 @@ static int fail(QApplication &application)
     applyLook(application);
     const FailedChecks outlived([=] { say("taken back, "); });
     QPushButton button;
-    QObject::connect(&button, &QPushButton::clicked, [] { qInfo() << QList<int>().at(qApp->arguments().size()); });
+    QObject::connect(&button, &QPushButton::clicked, [&button] {
+        Progress progress(&button, u"正在重算库存..."_s);
+        QThread::msleep(1000);
+        progress.step(1, 2);
+        qInfo() << QList<int>().at(qApp->arguments().size());
+    });
     button.show();
     for (int time = 0; time < 2; ++time) {
-        QTimer::singleShot(200 * time, &button, &QPushButton::click);
-        QTimer::singleShot(200 * time + 100, &button, [=] {
+        QTimer::singleShot(1500 * time, &button, &QPushButton::click);
+        QTimer::singleShot(1500 * time + 1250, &button, [=] {
             if (QWidget *const message = QApplication::activeModalWidget())
                 message->close();
-            say("saved, ");
+            say(QApplication::activeModalWidget() ? "blocked, " : "saved, ");
         });
     }
-    QTimer::singleShot(500, &application, &QApplication::quit);
+    QTimer::singleShot(3000, &application, &QApplication::quit);
     return QApplication::exec();
 }
 

@@ -1,7 +1,9 @@
 #include "platform/widgets/Progress.h"
 #include "platform/data/SideQuery.h"
 #include "platform/data/Soon.h"
+#include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
@@ -35,6 +37,7 @@ private slots:
     void typingGoesOnAfterTheWait();
     void scansArriveAfterTheWait();
     void nothingBeginsInAStatement();
+    void cellsAreTakenAfterTheStatement();
     void closedWindowsOutliveTheirHandlers();
     void aMenuOutlivesItsEntry_data();
     void aMenuOutlivesItsEntry();
@@ -50,19 +53,19 @@ private:
         QVERIFY(box->findChild<QPushButton *>()->isEnabled());
         QTest::keyClick(box, Qt::Key_Escape);
     }
-    // In the box as soon as it shows. No timer fires then.
-    static void escapeSoon()
+    // As soon as the box shows. No timer fires then.
+    static void meanwhile(const std::function<void()> &work)
     {
-        std::thread([] {
+        std::thread([work] {
             QThread::msleep(1200);
-            QMetaObject::invokeMethod(qApp, escape, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(qApp, work, Qt::QueuedConnection);
         }).detach();
     }
 };
 
 void ProgressTest::loopStopsOnCancel()
 {
-    escapeSoon();
+    meanwhile(escape);
     int done = 0;
     const auto work = [&] {
         Progress progress(nullptr, u"正在重算库存..."_s, Progress::CanCancel);
@@ -82,7 +85,7 @@ void ProgressTest::statementStopsOnCancel()
 {
     TestShop shop;
     Progress::watch(shop.database());
-    escapeSoon();
+    meanwhile(escape);
     QElapsedTimer time;
     time.start();
     QVERIFY_EXCEPTION_THROWN(shop.database().run(u"select pg_sleep(20)"_s), std::exception);
@@ -155,6 +158,38 @@ void ProgressTest::nothingBeginsInAStatement()
     shop.database().run(u"select pg_sleep(1.6)"_s);
     QCOMPARE(done, 0);
     QTRY_COMPARE(done, 3);
+}
+
+// Enter, and at once the next cell, while the head of the document is still being stored.
+void ProgressTest::cellsAreTakenAfterTheStatement()
+{
+    TestShop shop;
+    Progress::watch(shop.database());
+    Dataset lines(shop.database());
+    lines.open(u"select '' as spbh, '' as pihao"_s);
+    QStringList taken;
+    lines.onTyped = [&](const QString &name, const QVariant &typed) {
+        shop.database().run(u"select 1"_s);
+        taken += name + u' ' + typed.toString();
+        return std::nullopt;
+    };
+    Grid grid;
+    grid.setDataset(&lines);
+    grid.setColumns({ { .field = u"spbh"_s, .editable = true }, { .field = u"pihao"_s, .editable = true } });
+    grid.show();
+    QVERIFY(QTest::qWaitForWindowActive(&grid));
+    grid.setFocus();
+    grid.editCell();
+    type(u"1"_s);
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QApplication::sendEvent(QGuiApplication::focusWindow(), &enter);
+    meanwhile([] { type(u"2"_s); });
+    shop.database().run(u"select pg_sleep(1.6)"_s);
+    QCOMPARE(taken, QStringList());
+    QTRY_COMPARE(taken, QStringList{ u"spbh 1"_s });
+    QTRY_VERIFY(!KeptKeys::isTyping());
+    press(u"Return"_s);
+    QTRY_COMPARE(taken, (QStringList{ u"spbh 1"_s, u"pihao 2"_s }));
 }
 
 // Who leaves after typing half a name: it is still looked up.
