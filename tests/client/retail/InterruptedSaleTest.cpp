@@ -77,6 +77,7 @@ private slots:
             { u"sell"_s, shop.connection().host, shop.connection().database, folder.path() });
         QVERIFY(other.waitForFinished());
         QVERIFY2(other.exitStatus() == QProcess::CrashExit, other.readAllStandardError());
+        QTest::qWait(1000); // nobody begins another shift in the same second
 
         const Answer told(isSold ? u"已经收款成功：实收 16.80 元"_s : u"还没有收款：1 种商品，共 16.80 元"_s);
         open();
