@@ -8,6 +8,7 @@
 #include <QElapsedTimer>
 #include <QLocale>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 #include <libpq-fe.h>
 #include <poll.h>
@@ -243,6 +244,7 @@ bool Database::hold(const QString &name)
 
 void Database::letGo(const QString &name)
 {
+    const QScopedValueRollback quiet(whileWaiting, {}); // for answers that are on their way
     if (m_held.removeOne(name) && !m_held.contains(name))
         runAside({ u"select pg_advisory_unlock(hashtextextended(:name, 0))"_s, { { u"name"_s, name } } });
 }

@@ -89,7 +89,7 @@ public:
     // Takes a name for itself as long as it is connected, and again after a lost connection. False: another one has it.
     // Two windows may hold the same; it is free when both have let it go.
     bool hold(const QString &name);
-    void letGo(const QString &name); // waits for nothing, so that a window can do it that is being deleted
+    void letGo(const QString &name); // events rest, so that a window can do it that is being deleted
 
 private:
     class Call;

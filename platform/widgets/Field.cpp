@@ -371,6 +371,7 @@ void ListField::contextMenuEvent(QContextMenuEvent *event)
         menu.addAction(u"添加"_s, QKeySequence(Qt::Key_Insert), this, [this] { addWanted(); })->setEnabled(mayAdd());
     menu.addAction(u"删除"_s, QKeySequence::Delete, this, [this] { removeSelected(); })
         ->setEnabled(!m_isReadOnly && !selectedItems().isEmpty());
+    const Kept kept(this); // events go on
     menu.exec(event->globalPos());
 }
 

@@ -620,6 +620,7 @@ void GridView::startDrag(Qt::DropActions)
     painter.drawText(picture.rect(), Qt::AlignCenter, caption);
     painter.end();
     drag->setPixmap(picture);
+    const Kept kept(this); // events go on
     drag->exec(Qt::MoveAction | Qt::CopyAction);
 }
 

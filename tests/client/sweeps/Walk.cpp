@@ -5,6 +5,7 @@
 #include "client/shell/Login.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 
 #include <QAbstractButton>
@@ -449,8 +450,9 @@ void Walk::takeOffered(QWidget &window)
 void Walk::leave(QWidget *window)
 {
     const QPointer<QWidget> still(window);
+    (void)QTest::qWaitFor([] { return !KeptKeys::isTyping(); });
     const QScopedValueRollback leaving(isLeaving, true);
-    bool isGone = false;
+    bool isGone = !still;
     for (int attempt = 0; !isGone && attempt < 3; ++attempt) { // who has been told what is wrong in a box tries again
         const bool isClosed = window->close();
         isGone = QTest::qWaitFor([&] { return !still || !still->isVisible(); }, isClosed ? 1000 : 100);
