@@ -397,7 +397,8 @@ void Walk::look(QWidget *window)
     static int number = 0;
     picture(window, u"%1 %2"_s.arg(++number, 4, 10, QChar(u'0')).arg(way().replace(u'/', u'-')));
     checkRecalled();
-    see(*window);
+    if (still) // what is told meanwhile may close it
+        see(*window);
     if (!still)
         return;
     for (const QPointer<QTabWidget> pages : window->findChildren<QTabWidget *>())
