@@ -62,6 +62,26 @@ private:
     QString m_hint;
 };
 
+// Keeps a text marked that is to be replaced. When a window is active again, Qt asks only later whether the box has the
+// focus, and by then a message may have it.
+class KeptMark : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() != QEvent::WindowActivate)
+            return false;
+        auto *const field = static_cast<QLineEdit *>(object);
+        if (field->window()->focusWidget() != field)
+            field->deselect();
+        field->update();
+        return true;
+    }
+};
+
 } // namespace
 
 void focusToRetype(QWidget *typedInto)
@@ -123,6 +143,7 @@ TextField::TextField(const QString &name, QWidget *parent)
     , Field(this, name)
 {
     installEventFilter(new Shortened(this));
+    installEventFilter(new KeptMark(this));
     connect(this, &QLineEdit::textChanged, this, [this] { edited(); });
 }
 

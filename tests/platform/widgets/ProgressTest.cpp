@@ -1,6 +1,7 @@
 #include "platform/widgets/Progress.h"
 #include "platform/data/SideQuery.h"
 #include "platform/data/Soon.h"
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/KeptKeys.h"
@@ -99,12 +100,16 @@ void ProgressTest::typingGoesOnAfterTheWait()
 {
     TestShop shop;
     Progress::watch(shop.database());
-    QLineEdit code;
-    code.show();
+    TextField code(u"cardcode"_s);
+    code.Field::setText(u"nobody"_s); // which the next scan replaces
+    code.setVisible(true);
     QVERIFY(QTest::qWaitForWindowActive(&code));
+    code.selectAll();
     for (int i = 0; i < 2; ++i)
         shop.database().run(u"select pg_sleep(1.1)"_s);
     QTRY_VERIFY(code.hasFocus());
+    QTest::qWait(1);
+    QCOMPARE(code.selectedText(), u"nobody"_s);
 }
 
 // Four articles and a command, scanned and typed before and after the box opens.
