@@ -336,8 +336,11 @@ void BillScreen::showTotals()
 {
     const BillLines::Totals totals = m_lines.totals();
     const auto show = [](QLabel *label, const QString &text) {
-        if (label->text() != text) // else the whole window would be laid out anew
-            label->setText(text);
+        if (label->text() == text)
+            return;
+        label->setText(text);
+        const QFontMetricsF letters(label->fontMetrics());
+        label->setFixedWidth(qCeil(letters.horizontalAdvance(text))); // only another width lays out the window anew
     };
     show(m_listed, asMoney(totals.listed));
     show(m_paid, asMoney(totals.paid));

@@ -48,6 +48,7 @@ QLabel *addAmount(QHBoxLayout *row, const QString &name, look::Text text)
     row->addWidget(look::makeLabel(name, look::Text::TillLabel));
     row->addSpacing(look::labelGap);
     QLabel *const amount = look::makeLabel(u"0.00"_s, text);
+    amount->setFixedHeight(leastBandHeight);
     row->addWidget(amount);
     return amount;
 }
