@@ -256,7 +256,9 @@ void showWaiting()
 
 void wakeBelow(const QWidget *closed)
 {
-    QWidget *const below = closed->parentWidget() ? closed->parentWidget()->window() : nullptr;
+    QWidget *const dialog = QApplication::activeModalWidget(); // no other window takes keys
+    QWidget *const parent = closed->parentWidget();
+    QWidget *const below = dialog ? dialog : parent ? parent->window() : nullptr;
     const QWidget *const active = QApplication::activeWindow(); // may not have heard yet
     if (below && below->isVisible() && (!active || active == closed))
         below->activateWindow();
