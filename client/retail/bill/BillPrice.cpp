@@ -173,7 +173,8 @@ private:
             tariff.hint = u"没有小票的退货按促销的最低价计算；有小票请在“零售POS退货”里退货"_s;
         if (article.most) {
             const double free = std::max(rounded(*article.most - m_lying[name]), 0.0);
-            if (const double left = free + taken.last; tariff.wanted > left) { // these bring less than all would
+            if (const double left = std::max(free + taken.last, 0.0);
+                tariff.wanted > left) { // these bring less than all would
                 taken.pieces = rounded(taken.pieces + free);
                 taken.isOpen = false;
                 tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);

@@ -176,6 +176,8 @@ private slots:
         add("or at a price of the cashier", bundled, nobody, { { u"A"_s, 1, 7, u"K"_s }, of(u"A"_s, 1), of(u"B"_s, 2) },
             "1 x 7, 1 x 8 捆绑促销价, 2 x 0 捆绑促销价");
         add("one of a bundle comes back without a receipt", bundled, nobody, { a(-1) }, "-1 x 8 捆绑促销价");
+        add("also beside the last bundle in stock", with(bundled, [](Article &a) { a.most = 0; }), nobody,
+            { a(-1), of(u"A"_s, 1), of(u"B"_s, 2) }, "-1 x 8 捆绑促销价, 1 x 8 捆绑促销价, 2 x 0 捆绑促销价");
         add("a bundle, weighed in three", bundled, nobody,
             { of(u"A"_s, 0.7), of(u"A"_s, 0.2), of(u"A"_s, 0.1), of(u"B"_s, 2) },
             "0.7 x 8 捆绑促销价, 0.2 x 8 捆绑促销价, 0.1 x 8 捆绑促销价, 2 x 0 捆绑促销价");
