@@ -175,7 +175,7 @@ void Session::WriteErrorMessage(
 
 QDateTime Session::now() const { return QDateTime::currentDateTime().addMSecs(m_serverAhead); }
 
-QString Session::today() const { return now().toString(u"yyyy-MM-dd"_s); }
+QString Session::today() const { return now().date().toString(Qt::ISODate); }
 
 QString Session::time() const { return now().toString(u"HH:mm:ss"_s); }
 

@@ -90,6 +90,7 @@ struct Buyer
     std::optional<double> doctorRate = {}; // of the doctor who prescribed herbs, percent
 
     bool isMember() const { return !cardId.isEmpty(); }
+    bool operator==(const Buyer &) const = default;
 };
 
 // What a customer takes of one article, besides whole bundles and presents.

@@ -73,7 +73,7 @@ Query BillTerms::offers(const QString &articles, const Buyer &buyer, const Value
 
 void BillTerms::hear(const Rows &said)
 {
-    QJsonObject known = m_said[u"articles"].toObject();
+    QJsonObject known = m_said.take(u"articles").toObject();
     const QJsonObject news = QJsonDocument::fromJson(said.first().text(u"said").toUtf8()).object();
     for (auto article = news.begin(); article != news.end(); ++article)
         if (!known.contains(article.key())) {
@@ -93,20 +93,20 @@ Query BillTerms::offersOf(const QString &code, const Buyer &buyer) const
 
 void BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
 {
-    const QJsonObject who{ { u"card"_s, buyer.cardId }, { u"rate"_s, buyer.rate }, { u"level"_s, buyer.level },
-        { u"doctorRate"_s, buyer.doctorRate ? QJsonValue(*buyer.doctorRate) : QJsonValue() } };
     const int edition // neither part goes back
         = int(m_session.now().date().toJulianDay()) + m_session.database().notices(u"remembered"_s);
     const bool hasChanged = std::exchange(m_edition, edition) != edition;
     if (hasChanged && !std::exchange(m_hasChanged, true))
         m_before = m_terms;
     const bool lowestWins = m_session.isOn(u"零售控制"_s, u"会员日折扣价高于会员价使用会员价"_s);
-    if (hasChanged || who != m_said[u"buyer"].toObject() || lowestWins != m_said[u"lowestMemberPriceWins"].toBool())
+    if (hasChanged || buyer != m_terms.buyer || lowestWins != m_terms.lowestMemberPriceWins)
         forget();
     if (hasChanged || !m_said.contains(u"time"))
         m_said[u"time"] = m_session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s);
     if (!m_isRead) {
-        m_said[u"buyer"] = who;
+        m_said[u"buyer"]
+            = QJsonObject{ { u"card"_s, buyer.cardId }, { u"rate"_s, buyer.rate }, { u"level"_s, buyer.level },
+                  { u"doctorRate"_s, buyer.doctorRate ? QJsonValue(*buyer.doctorRate) : QJsonValue() } };
         m_said[u"lowestMemberPriceWins"] = lowestWins;
     }
     const QJsonObject known = m_said[u"articles"].toObject();
