@@ -108,7 +108,7 @@ public:
         takeBundles();
         QMap<QString, QList<qsizetype>> articles, rewards; // these hang on what the others cost
         for (qsizetype i = 0; i < m_items.size(); ++i) {
-            const QList<Promotion> offers = articleOf(i).promotions;
+            const QList<Promotion> &offers = articleOf(m_items[i].article).promotions;
             const bool isReward = !offers.isEmpty() && promotionKind(offers.first().kind).isReward;
             (isReward ? rewards : articles)[m_items[i].article] += i;
         }
@@ -123,7 +123,12 @@ public:
     BillPrice bill() const { return m_bill; }
 
 private:
-    Article articleOf(qsizetype item) const { return m_terms.articles.value(m_items[item].article); }
+    const Article &articleOf(const QString &name) const
+    {
+        static const Article unknown;
+        const auto article = m_terms.articles.constFind(name);
+        return article == m_terms.articles.cend() ? unknown : *article;
+    }
 
     void takeBundles()
     {
@@ -140,7 +145,7 @@ private:
     void takeArticle(const QString &name, QList<qsizetype> places)
     {
         std::ranges::stable_sort(places, {}, [this](qsizetype i) { return m_items[i].rate; });
-        const Article article = m_terms.articles.value(name);
+        const Article &article = articleOf(name);
         Taken taken{ .article = article,
             .buyer = m_terms.buyer,
             .time = m_terms.time,
@@ -228,7 +233,7 @@ private:
     // piece, so that they don't depend on how many lines there are.
     void add(qsizetype item, Tariff tariff, double from, double until)
     {
-        const Article article = articleOf(item);
+        const Article &article = articleOf(m_items[item].article);
         discount(tariff, article, m_items[item].rate);
         const auto steps = std::as_const(tariff.steps);
         double begin = -std::numeric_limits<double>::infinity();
@@ -263,8 +268,8 @@ private:
         }
         double counted = 0;
         for (Priced &line : m_bill.lines) {
-            const std::optional<double> from = articleOf(line.item).rebatedFrom;
             const QString &article = m_items[line.item].article;
+            const std::optional<double> from = articleOf(article).rebatedFrom;
             line.isRebated = from && rounded(std::abs(worth[article])) >= rounded(*from * std::abs(pieces[article]));
             counted += line.isRebated ? line.worth() : 0;
         }
