@@ -97,7 +97,10 @@ QString formatted(const QVariant &value, const QString &pattern)
     return reads ? formattedNumber(number, pattern) : value.toString();
 }
 
-QString asMoney(double amount) { return formatted(amount, u"0.00"_s); }
+QString asMoney(double amount)
+{
+    return QString::number(rounded(amount) + 0.0, 'f', 2); // 0 has no sign
+}
 
 QString withCents(const QString &number)
 {

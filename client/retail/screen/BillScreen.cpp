@@ -89,7 +89,10 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
 
     m_lines.rows().onScanned = [this](const QString &code) { soon(this, [this, code] { takeScan(code); }); };
     m_lines.rows().onTyped = [this](const QString &column, const QVariant &typed) { return takeCell(column, typed); };
-    connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] { showTotals(); });
+    connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] {
+        if (!m_lines.rows().isEditing()) // a line that begins changes none
+            showTotals();
+    });
     connect(&m_lines.rows(), &Dataset::opened, this, [this] {
         if (m_lostAnswers == hasNews)
             m_lostAnswers = m_session.database().lostAnswers();
