@@ -50,8 +50,8 @@ public:
     RowsOf(const Rows &rows, const QList<RowStore::Column> &columns)
         : m_rows(rows)
     {
-        for (const RowStore::Column &column : columns)
-            m_sent += rows.column(column.name);
+        for (qsizetype i = 0; i < columns.size(); ++i) // mostly they stand in the same places
+            m_sent += rows.columns().value(i) == columns.at(i).name ? int(i) : rows.column(columns.at(i).name);
     }
 
     Cells cells(int row) const
