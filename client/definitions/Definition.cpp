@@ -72,8 +72,9 @@ void Definition::readSwitches() { m_switches = m_session.database().recall(switc
 
 Rows::Row Definition::rowOf(const Rows &rows, QStringView field)
 {
+    const int name = rows.column(u"fieldname");
     for (const Rows::Row row : rows)
-        if (row.text(u"fieldname").compare(field, Qt::CaseInsensitive) == 0)
+        if (QString::fromUtf8(rows.raw(row.row, name).trimmed()).compare(field, Qt::CaseInsensitive) == 0)
             return row;
     return { &rows, -1 };
 }

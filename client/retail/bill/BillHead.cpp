@@ -150,7 +150,7 @@ void BillHead::greet()
 
 void BillHead::check()
 {
-    const QList<std::pair<QStringView, void (BillHead::*)()>> checks{ { u"xshy2", &BillHead::checkSeller },
+    static constexpr std::pair<QStringView, void (BillHead::*)()> checks[]{ { u"xshy2", &BillHead::checkSeller },
         { u"bzname", &BillHead::checkTeam }, { u"cardcode", &BillHead::checkNewCard },
         { u"yshname", &BillHead::checkDoctor } };
     if (m_row.text(u"shky").isEmpty())
