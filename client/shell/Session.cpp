@@ -173,7 +173,10 @@ void Session::WriteErrorMessage(
     }
 }
 
-QDateTime Session::now() const { return QDateTime::currentDateTime().addMSecs(m_serverAhead); }
+QDateTime Session::now() const
+{
+    return QDateTime::fromMSecsSinceEpoch(QDateTime::currentMSecsSinceEpoch() + m_serverAhead);
+}
 
 QString Session::today() const { return now().date().toString(Qt::ISODate); }
 
