@@ -435,6 +435,15 @@ from (values ('tmp_pos_mxls', 'gz_pos_mxls'), ('tmp_pos_mxls', 'tmp_pos_mxls_hj'
       ('pos_mxls', 'retmxls'),
              ('tmp_pos_mast', 'pos_mast'), ('pos_mast', 'retmast'), ('pos_jels', 'retjels')) copied(source, target);
 
+-- The short way to sell is taken for most goods, and for none of whose stock something is to be told.
+create temp table looked as
+select till_sells_plainly(g.spid, batch, pieces) as isPlain, v.code
+from spkfk g cross join unnest(array[1, 4, 30, 500]) pieces
+cross join lateral (select b from till_batches(g.spid) b limit 1) first(batch)
+cross join lateral stock_verdict('till', g.spid, '', '', '', pieces) v;
+select expect('kept back', count(*), 0) from looked where isPlain and code <> 2;
+select expect('ways', count(distinct isPlain), 2) from looked;
+
 select after('a day at the till');
 \o
 select * from faults;

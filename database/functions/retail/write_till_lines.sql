@@ -11,6 +11,8 @@ declare
     line tmp_pos_mxls;
     batch till_batch;
     isSpread boolean := changes <> '[]'; -- all that has changed has just got a batch that holds enough
+    isAlone boolean; -- and no other line wants some of it
+    plain text[] := '{}'; -- goods of whose stock nothing is to be told
     each record;
     verdict record;
     told text;
@@ -45,8 +47,11 @@ begin
             line.sxrq := batch.sxrq;
             line.hw := batch.hw;
         end if;
-        isSpread := isSpread and coalesce(batch.shl, 0) >= line.shl
+        isAlone := coalesce(batch.shl, 0) >= line.shl
             and not exists (select from tmp_pos_mxls l where (l.lshh, l.spid) = (write_till_lines.lshh, line.spid));
+        isSpread := isSpread and isAlone;
+        plain := case when isAlone and till_sells_plainly(line.spid, batch, line.shl) then plain || line.spid
+                      else array_remove(plain, line.spid) end;
 
         line.chbdj := unit_cost(line.spid, line.hw, line.GuidPiCi);
         line := priced_line(line);
@@ -56,21 +61,24 @@ begin
         insert into tmp_pos_mxls select line.*;
     end loop;
 
-    for each in select l.spid, l.plh, l.shl, l.dj, l.lshj, lot.* from tmp_pos_mxls l
-                left join lateral (select l.GuidPiCi, l.hw, l.pihao) lot
-                    on l.is_xuanpihao = '是' -- else others may have the rest
-                where l.lshh = write_till_lines.lshh and asked ? l.spid and coalesce(l.jingd, '') <> '联营'
-                  and l.MaxSaleVolume = 0 loop
-        select v.code, concat_ws(E'\n', case when several then goods_label(each.spid) end, nullif(v.message, ''),
-                                 nullif(v.detail, '')) as text into verdict
-        from SBP_ls_dj_field_verify(lshh, '', '', '', '', '', 'shl', each.spid, each.GuidPiCi, each.plh, each.shl,
-                                    each.dj, each.lshj, each.hw, each.pihao, '') v;
-        if verdict.code = 1 then
-            perform refuse(5, verdict.text);
-        elsif verdict.code = 0 then
-            told := verdict.text;
-        end if;
-    end loop;
+    asked := asked - plain;
+    if asked <> '[]' then
+        for each in select l.spid, l.plh, l.shl, l.dj, l.lshj, lot.* from tmp_pos_mxls l
+                    left join lateral (select l.GuidPiCi, l.hw, l.pihao) lot
+                        on l.is_xuanpihao = '是' -- else others may have the rest
+                    where l.lshh = write_till_lines.lshh and asked ? l.spid and coalesce(l.jingd, '') <> '联营'
+                      and l.MaxSaleVolume = 0 loop
+            select v.code, concat_ws(E'\n', case when several then goods_label(each.spid) end, nullif(v.message, ''),
+                                     nullif(v.detail, '')) as text into verdict
+            from SBP_ls_dj_field_verify(lshh, '', '', '', '', '', 'shl', each.spid, each.GuidPiCi, each.plh, each.shl,
+                                        each.dj, each.lshj, each.hw, each.pihao, '') v;
+            if verdict.code = 1 then
+                perform refuse(5, verdict.text);
+            elsif verdict.code = 0 then
+                told := verdict.text;
+            end if;
+        end loop;
+    end if;
     if not isSpread then
         spread := spread_till_lines(lshh);
     end if;
