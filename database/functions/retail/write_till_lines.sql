@@ -12,7 +12,7 @@ declare
     batch till_batch;
     isSpread boolean := changes <> '[]'; -- all that has changed has just got a batch that holds enough
     isAlone boolean; -- and no other line wants some of it
-    plain text[] := '{}'; -- goods of whose stock nothing is to be told
+    plain text[] := array[]::text[]; -- goods of whose stock nothing is to be told
     each record;
     verdict record;
     told text;
