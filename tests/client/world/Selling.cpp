@@ -118,11 +118,11 @@ bool takeOff(Shop &shop, Dice &dice)
             till.agreed.erase(agreed);
     }
     till.lines.remove();
-    putBack(till, till.basket, till.lines.rows());
     if (isBundled)
         till.bundled[article] -= pieces;
     if ((till.basket[article] -= pieces) == 0)
         till.basket.remove(article);
+    putBack(till, till.basket, till.lines.rows());
     const auto isHere = [&](const QString &article) { return till.basket.contains(article); };
     if (std::ranges::none_of(till.prescription.goods.keys(), isHere))
         till.prescription = {};

@@ -97,7 +97,7 @@ struct PriceTag
         case Offer::ThreeSaveTwoYuan:
             return saving * std::min(3 * named - 200, 3 * each) / 300 + (pieces - saving) * alone / 100;
         case Offer::EverySecondHalf: // half a cent is one
-            return pieces * each / 100 - pieces / 200 * (each - std::min((named + 1) / 2, each));
+            return pieces < 100 ? all : pieces * each / 100 - pieces / 200 * (each - std::min((named + 1) / 2, each));
         case Offer::TwoBringOne:
             return whole < 2 ? all : pieces * each / 100;
         default: // see World::worth
