@@ -110,7 +110,8 @@ struct PriceTag
         qint64 least = std::numeric_limits<qint64>::max();
         for (qint64 others = 0; others <= 300; others += 100) {
             const qint64 all = pieces + others;
-            least = std::min(least, (worth(all, isMember, 0) - worth(others, isMember, 0)) * all / (all + gifts(all)));
+            const qint64 more = std::max<qint64>(worth(all, isMember, 0) - worth(others, isMember, 0), 0);
+            least = std::min(least, more * all / (all + gifts(all)));
         }
         return least;
     }
