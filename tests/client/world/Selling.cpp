@@ -114,6 +114,10 @@ bool takeOff(Shop &shop, Dice &dice)
         const auto agreed = std::ranges::find_if(till.agreed, [&](const Agreed &each) {
             return each.article == article && each.pieces >= pieces && each.price == hundredths(rows.number(u"dj"));
         });
+        if (agreed == till.agreed.end())
+            throw Difference{
+                u"nobody has agreed on %1 for %2 of %3"_s.arg(rows.text(u"dj")).arg(pieces / 100.0).arg(article)
+            };
         if ((agreed->pieces -= pieces) == 0)
             till.agreed.erase(agreed);
     }
