@@ -264,6 +264,7 @@ create table if not exists DAT_MobilePayOrder (
     djbh text default '',
     ktid text default '',
     fdbs text default '',
+    line bigint, -- the newest of those that it pays; when only newer ones are left, the bill is another customer's
     money numeric not null, -- below 0: back to the customer
     origin text default '', -- the order whose money goes back
     state text not null default '待付' check (state in ('待付', '已付', '未付', '入账', '退回')),

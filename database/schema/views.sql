@@ -140,7 +140,7 @@ create or replace view open_mobile_orders as
 select o.*, case
     when o.state = '待付' then '再问'
     when exists (select from tmp_pos_mast m join tmp_pos_mxls l on l.lshh = m.lshh
-                 where m.lshh = o.lshh
+                 where m.lshh = o.lshh and l.RowID <= coalesce(o.line, l.RowID)
                    and (m.lshh_hj = '' or exists (select from tmp_pos_mast_hj s where s.lshh = m.lshh_hj)))
         and not exists (select from pos_mast m where m.lshh = o.lshh)
         and not exists (select from retmast m where m.lshh = o.lshh)

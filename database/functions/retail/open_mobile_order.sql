@@ -9,6 +9,8 @@ declare
     bill tmp_pos_mast;
     mine DAT_MobilePayOrder;
     refusals integer;
+    oldest bigint; -- of the lines
+    newest bigint;
 begin
     if money < 0 then
         perform SBP_ls_rq_check(lshh, '', '814'); -- another till may have given it back since the checkout opened
@@ -21,13 +23,14 @@ begin
     if mine.money <> open_mobile_order.money then
         perform refuse(6, format('这张小票已有一笔移动支付 %s 元（%s），请等待它的结果，或改用其他收款方式', mine.money, mine.state));
     elsif mine.order_sn is null then
+        select min(l.RowID), max(l.RowID) into oldest, newest from tmp_pos_mxls l where l.lshh = bill.lshh;
         select count(*) into refusals from DAT_MobilePayOrder o
-        where o.lshh = bill.lshh and (o.PayName <> '付呗' or o.state <> '未付');
-        insert into DAT_MobilePayOrder as o (order_sn, lshh, djbh, ktid, fdbs, money, origin, PayName, username)
+        where o.lshh = bill.lshh and (o.PayName <> '付呗' or o.state <> '未付' or o.line < oldest);
+        insert into DAT_MobilePayOrder as o (order_sn, lshh, djbh, ktid, fdbs, line, money, origin, PayName, username)
         values (concat_ws('_', bill.djbh, nullif(own_branch(), 'WWW'), nullif(refusals, 0)), bill.lshh, bill.djbh,
-                bill.sktid, bill.fdbs, open_mobile_order.money, open_mobile_order.origin, open_mobile_order.PayName,
-                open_mobile_order.username)
-        on conflict (order_sn) do update set state = '待付', money = excluded.money, message = '',
+                bill.sktid, bill.fdbs, newest, open_mobile_order.money, open_mobile_order.origin,
+                open_mobile_order.PayName, open_mobile_order.username)
+        on conflict (order_sn) do update set state = '待付', line = excluded.line, money = excluded.money, message = '',
         CreateDateTime = clock_timestamp()
         returning * into mine;
     end if;

@@ -281,6 +281,37 @@ private slots:
             u"退回16.8 入账-16.8"_s);
     }
 
+    // The next customer's goods come onto the bill before his are taken off. They cost as much, but he hasn't bought
+    // them: his money goes back, and whoever takes them pays.
+    void nextGoodsBeforeHisAreGone()
+    {
+        scan(article);
+        leaveUndecided();
+        scan(article);
+        press(u"Up, Up"_s);
+        {
+            const Answer sure(u"确定要删除你选择的这条商品吗"_s, u"Y"_s);
+            press(u"Ctrl+Del"_s);
+        }
+        QCOMPARE(till->lines().totals().paid, 16.8);
+        confirm();
+        const double before = listed();
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                const Answer phone(u"岚拓移动支付"_s, [&] {
+                    const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+                    scanPayment(u"13456789011"_s);
+                    QVERIFY(closes(dialog));
+                });
+                press(byPhone);
+            });
+            press(u"F12"_s);
+        }
+        QCOMPARE(listed(), before + 16.8);
+        settleAll();
+        QTRY_COMPARE(orders(), u"退回16.8 入账16.8 入账-16.8"_s);
+    }
+
     // While nobody knows whether he has paid, an offer ends. What he was asked for costs what it did; with one more
     // article it is another bill.
     void offerEndsMeanwhile_data()
