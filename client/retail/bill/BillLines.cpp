@@ -243,7 +243,11 @@ void BillLines::checkPrice(OnCounter &goods)
         throw FieldRefused(
             u"dj"_s, u"销售单价不能超过最大单价保护值:%1  请重新填写"_s.arg(formatted(m_settings.maxPrice)));
     const bool isOffered = promotionKind(line.kind).mayBeFree;
-    if (line.price == 0 && line.pieces > 0 && !(isOffered && m_rows.state() != Dataset::State::Insert)) {
+    const auto bringsNothing = [&](const Priced &each) { // so that this one is taken in exchange
+        return each.price == 0 && each.pieces < 0 && goods.items[each.item].article == m_rows.text(u"spid");
+    };
+    if (line.price == 0 && line.pieces > 0 && !(isOffered && m_rows.state() != Dataset::State::Insert)
+        && std::ranges::none_of(goods.bill.lines, bringsNothing)) {
         if (!m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
             throw Withdrawn(u"单价不能为零,请重新填写"_s);
         if (!isOffered) {

@@ -1,3 +1,4 @@
+#include "client/shell/Login.h"
 #include "platform/data/Rounding.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -196,6 +197,35 @@ private slots:
         QCOMPARE(paid(), 15 + 6.8);
         takeOut(0);
         QCOMPARE(paid(), 15.0);
+        takeOut(0);
+        QCOMPARE(paid(), 6.8);
+    }
+
+    // Two come back without a receipt and may have been free with another article. She takes one of them along again:
+    // nobody asks whether it is a present, and without the others it costs what it always does.
+    void swapped()
+    {
+        offer(4, u"01020001"_s, u"15, 1, 0, 0, 100"_s);
+        offer(4, u"01020003"_s, u"0, 1, 0, 0, 100"_s);
+        storePassword(
+            shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
+        scan(u"01020003"_s);
+        till->lines().rows().moveTo(0);
+        till->lines().rows().set(u"shl", -2);
+        {
+            const Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
+            const Answer allows(u"高级口令认证"_s, [] {
+                type(u"zrn"_s);
+                press(u"Return"_s);
+                type(u"secret"_s);
+                press(u"Return, Return"_s);
+            });
+            till->lines().store();
+        }
+        scan(u"01020003"_s);
+        QCOMPARE(
+            value(u"select string_agg(shl || ' ' || sshje, ', ' order by plh) from tmp_pos_mxls where spid <> ''"_s),
+            u"-2 0.00, 1 0.00"_s);
         takeOut(0);
         QCOMPARE(paid(), 6.8);
     }
