@@ -113,6 +113,16 @@ select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
 select after('two went back for more than three had cost'),
        expect('two went back for more than three had cost', worth(:'rest'), '42.00, cost 0.00');
 
+-- Two that weren't there were sold: the next delivery tells what they have cost.
+select fresh('经销', '个别计价') as oversold \gset
+select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+            line(:'oversold', 3, 11.3, '{"pihao": "A"}'));
+select save('220', jsonb_build_object('dwbh', :'partner'), line(:'oversold', 5, 50));
+select after('two more than there were'), expect('two more than there were', worth(:'oversold'), '-20.00, cost 50.00');
+select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+            line(:'oversold', 20, 22.6, '{"pihao": "B"}'));
+select after('delivered after that'), expect('delivered after that', worth(:'oversold'), '360.00, cost 70.00');
+
 -- So have the units of opened packs, whether or not whole ones are left beside them.
 select n as packs, fresh('经销', method) as goods, fresh('经销', method) as units, '' as correction into temp opened
 from (values (3, '个别计价'), (3, '加权移动'), (10, '加权移动')) c(n, method);

@@ -87,6 +87,13 @@ begin
         end if;
     end if;
     cost := place.hwje + received - value;        -- with it what earlier issues got wrong
+    -- What was sold without being there has cost what the location says by now; its batches say the same.
+    if costed_singly(goods.chbjs) and least(place.hwshl, place.hwshl + change) <= 0 then
+        update Store_pihao_pici b set gebjj = greatest(round((o.je - value) / o.missing, 5), 0)
+        from (select sum(greatest(s.shl, 0) * s.gebjj) as je, sum(-s.shl) filter (where s.shl < 0) as missing
+              from Store_pihao_pici s where (s.hw, s.spid) = (move_stock.hw, move_stock.spid)) o
+        where (b.hw, b.spid) = (move_stock.hw, move_stock.spid) and b.shl < 0;
+    end if;
 
     update hwsp p set hwshl = place.hwshl + change, hwje = value, chbdj = price
     where p.hw = move_stock.hw and p.spid = move_stock.spid;
