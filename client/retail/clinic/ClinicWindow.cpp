@@ -167,6 +167,8 @@ QWidget *TFrmClinicDiagnose::makePatient()
     patient().onLeave = [this](Field &field, bool isChanged) {
         if (isChanged)
             field.text().isEmpty() ? takePatient({}) : findPatient();
+        else if (!field.isModified())
+            showPatient(); // goods may have been scanned over a card that nobody has
     };
     setFocusProxy(patient().field(u"CardCode")->widget());
 
@@ -230,11 +232,16 @@ QWidget *TFrmClinicDiagnose::makeCase()
 
 // --- the patient ---
 
-// False when the doctor has chosen nobody: then it stays the patient before.
+// False when the doctor has chosen nobody: then it stays the patient before, and she is told who that is.
 bool TFrmClinicDiagnose::findPatient()
 {
-    const Values card
-        = chooseCard(this, m_session, patient().text(u"CardCode"), { u"Card_jifen_Manage"_s, u"会员卡积分管理"_s });
+    const Field &code = *patient().field(u"CardCode");
+    CardSearch search{ u"Card_jifen_Manage"_s, u"会员卡积分管理"_s };
+    if (!m_card.isEmpty())
+        search.none += u"\n没有找到“%1”，处方仍开给 %2（%3）。\n要开给没有会员卡的病人，请清空会员卡号。"_s.arg(code.text(),
+            m_card.value(u"CardName").toString().trimmed(), m_card.value(u"CardCode").toString().trimmed());
+    static_cast<QLineEdit *>(code.widget())->selectAll(); // when there is none, what comes next replaces it
+    const Values card = chooseCard(this, m_session, code.text(), search);
     if (!card.isEmpty())
         return takePatient(card);
     showPatient();

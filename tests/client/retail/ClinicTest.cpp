@@ -265,6 +265,44 @@ private slots:
         clinic.reset();
     }
 
+    // Nobody has the next card. The doctor reads whose prescription it still is, and what she scans then is hers.
+    void unknownCard()
+    {
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->resize(1366, 626);
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        clinic->setFocus();
+        scan(u"6WWW00001"_s);
+        clinic->setFocus();
+        press(u"Ctrl+A"_s);
+        {
+            const Answer none(u"处方仍开给 王秀英（6WWW00001）"_s);
+            scan(u"6WWW99999"_s);
+            QTest::qWait(20);
+        }
+        scan(u"01020011"_s);
+        QTest::qWait(20);
+        const auto *const card = clinic->findChild<QLineEdit *>(u"CardCode"_s);
+        QCOMPARE(card->text(), u"6WWW00001"_s);
+        QCOMPARE(clinic->prescription().head().row().text(u"CardCode"), u"6WWW00001"_s);
+        clinic->setFocus();
+        press(u"Ctrl+A"_s);
+        {
+            const Answer none(u"处方仍开给"_s);
+            scan(u"6WWW99999"_s);
+            QTest::qWait(20);
+        }
+        {
+            const Answer anew(u"请问是否刷新会员价"_s), done(u"价格刷新完成"_s);
+            scan(u"6WWW00002"_s); // the right one replaces it, and the goods are for whom it belongs to
+            QTest::qWait(20);
+        }
+        QCOMPARE(clinic->prescription().head().row().text(u"CardCode"), u"6WWW00002"_s);
+        clinic->prescription().giveUpGoods();
+        clinic.reset();
+    }
+
     void medicalRecord()
     {
         shop.database().run(u"insert into lscard (cardid, kkhcode, kkhname, isdj) values ('C1', '1301', 'Wang', '否'), "
