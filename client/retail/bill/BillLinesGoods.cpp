@@ -70,7 +70,7 @@ bool BillLines::takeFound(const QString &field, const QString &typed, const Foun
         chosen = m_counter.choose({ scheme, found, typed });
     else if (const Rows::Row only = found.first();
              found.has(u"CurrentState") && only.text(u"CurrentState") != u"合格"_s)
-        withdraw(u"此商品已经被锁定,不能销售,请联系质管部处理!\n"_s, nameOf(only.values()));
+        withdraw(lockedGoods + u'\n', nameOf(only.values()));
     else
         chosen = only.values();
     if (!chosen) {

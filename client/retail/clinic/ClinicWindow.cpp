@@ -238,8 +238,9 @@ bool TFrmClinicDiagnose::findPatient()
     const Field &code = *patient().field(u"CardCode");
     CardSearch search{ u"Card_jifen_Manage"_s, u"会员卡积分管理"_s };
     if (!m_card.isEmpty())
-        search.none += u"\n没有找到“%1”，处方仍开给 %2（%3）。\n要开给没有会员卡的病人，请清空会员卡号。"_s.arg(code.text(),
-            m_card.value(u"CardName").toString().trimmed(), m_card.value(u"CardCode").toString().trimmed());
+        search.none
+            += u"\n没有找到“%1”，处方仍开给 %2（%3）。\n要开给没有会员卡的病人，请清空会员卡号。"_s.arg(code.text(),
+                m_card.value(u"CardName").toString().trimmed(), m_card.value(u"CardCode").toString().trimmed());
     static_cast<QLineEdit *>(code.widget())->selectAll(); // when there is none, what comes next replaces it
     const Values card = chooseCard(this, m_session, code.text(), search);
     if (!card.isEmpty())

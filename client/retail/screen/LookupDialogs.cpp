@@ -1,6 +1,7 @@
 #include "client/retail/screen/LookupDialogs.h"
 
 #include "client/definitions/LookUp.h"
+#include "client/retail/bill/Refusals.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
@@ -56,7 +57,7 @@ private:
     void check()
     {
         if (m_rows.has(u"CurrentState") && m_rows.text(u"CurrentState") != u"合格"_s)
-            throw Refused(u"此商品已经被锁定,不能销售,请联系质管部处理!"_s);
+            throw Refused(lockedGoods);
         const QString left = m_rows.text(u"批次数量");
         const bool isBatch = m_rows.has(u"批次数量") && !m_rows.text(u"GuidPiCi").isEmpty();
         if (isBatch && (left.isEmpty() || left.toDouble() <= 0))

@@ -129,6 +129,49 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // A recall: who has no receipt any more gets his money back, too, and nobody buys what he has brought.
+    void recalledWithoutReceipt()
+    {
+        window.reset();
+        open();
+        const double left = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
+        scan(u"01020001"_s);
+        payCash();
+        shop.database().run(u"update spkfk set shpzt = '停售' where spbh = '01020001'"_s);
+        {
+            const Answer elsewhere(u"顾客退货请到“零售POS退货”"_s, [] {
+                picture(QApplication::activeModalWidget(), u"recalled"_s);
+                press(u"Return"_s);
+            });
+            scan(u"01020001"_s);
+            QTest::qWait(20);
+        }
+        openRefunds();
+        window->setFocus();
+        press(u"Shift+Tab, Right, Tab"_s); // by goods
+        type(u"01020001"_s);
+        press(u"Return"_s);
+        {
+            const Answer lines(u"零售退货选择"_s, u"Space, Return"_s);
+            press(u"Return"_s);
+        }
+        {
+            const Answer checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s);
+            press(u"Alt+R"_s);
+        }
+        QCOMPARE(stock(u"01020001"_s), left);
+        QCOMPARE(book(u"现金"_s), inTheDrawer);
+        window.reset();
+        open();
+        {
+            const Answer refused(u"此商品已经被锁定,不能销售"_s);
+            scan(u"01020001"_s);
+            QTest::qWait(20);
+        }
+        shop.database().run(u"update spkfk set shpzt = '' where spbh = '01020001'"_s);
+        QCOMPARE(faults(), QString());
+    }
+
     // Once a month at this price: what she brought back doesn't count.
     void limitedGoodsAgain()
     {
