@@ -25,14 +25,34 @@ constexpr int betweenLooks = 50; // at the user's keys
 
 Progress *innermost = nullptr;
 
-// Right after another box has closed, none is active yet.
-QWidget *windowInFront()
+// The one that was shown or turned to last. Right after that, and after another box has closed, none is active yet.
+class WindowInFront : public QObject
 {
-    static QPointer<QWidget> last;
-    if (QWidget *const active = QApplication::activeWindow())
-        last = active;
-    return last && last->isVisible() ? last.data() : nullptr;
-}
+public:
+    WindowInFront() { qApp->installEventFilter(this); }
+
+    static QWidget *find()
+    {
+        static auto *const watcher = new WindowInFront;
+        if (QWidget *const active = watcher->m_last ? nullptr : QApplication::activeWindow())
+            watcher->m_last = active;
+        return watcher->m_last && watcher->m_last->isVisible() ? watcher->m_last.data() : nullptr;
+    }
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)
+            if (auto *const window = qobject_cast<QWidget *>(object); window && window->isWindow()
+                && window->windowType() != Qt::Popup && window->windowType() != Qt::ToolTip
+                && window->objectName() != u"progress")
+                m_last = window;
+        return false;
+    }
+
+private:
+    QPointer<QWidget> m_last;
+};
 
 } // namespace
 
@@ -40,7 +60,7 @@ class ProgressBox : public QDialog
 {
 public:
     ProgressBox(QWidget *at, bool canCancel)
-        : QDialog(at ? at->window() : windowInFront(), Qt::Dialog | Qt::FramelessWindowHint)
+        : QDialog(at ? at->window() : WindowInFront::find(), Qt::Dialog | Qt::FramelessWindowHint)
     {
         setObjectName("progress");
         setModal(true);
@@ -179,6 +199,7 @@ void Progress::show(int done, int total)
 
 void Progress::watch(Database &database)
 {
+    WindowInFront::find(); // from now on
     const auto ours = std::make_shared<std::unique_ptr<Progress>>();
     database.whileWaiting = [ours](int milliseconds) {
         if (milliseconds < patience)

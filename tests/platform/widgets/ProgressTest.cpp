@@ -110,11 +110,13 @@ void ProgressTest::typingGoesOnAfterTheWait()
     QTRY_VERIFY(code.hasFocus());
     QTest::qWait(1);
     QCOMPARE(code.selectedText(), u"nobody"_s);
-    QLineEdit above; // has just opened
-    above.setWindowModality(Qt::ApplicationModal);
-    above.show();
-    shop.database().run(u"select pg_sleep(1.1)"_s);
-    QTRY_VERIFY(above.hasFocus());
+    for (const Qt::WindowModality modality : { Qt::NonModal, Qt::ApplicationModal }) {
+        QLineEdit above; // has just opened
+        above.setWindowModality(modality);
+        above.show();
+        shop.database().run(u"select pg_sleep(1.1)"_s);
+        QTRY_VERIFY(above.hasFocus());
+    }
 }
 
 // Four articles and a command, scanned and typed before and after the box opens.
