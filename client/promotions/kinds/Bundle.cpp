@@ -43,7 +43,7 @@ void takeBundlePrice(Tariff &tariff, const QString &name, const Taken &taken)
 {
     const double back = taken.loose();
     for (const QMap<QString, BundlePart> &parts : taken.article.bundles)
-        if (const double price = parts[name].price; back < 0 && price * back > tariff.worth(back))
+        if (const double price = parts[name].price; price * back > tariff.worth(back))
             tariff.take(price, ListPrice, u"捆绑促销价"_s);
 }
 

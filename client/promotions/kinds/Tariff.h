@@ -5,6 +5,8 @@
 #include <QMap>
 #include <QStringList>
 #include <algorithm>
+#include <cmath>
+#include <functional>
 #include <limits>
 #include <optional>
 
@@ -97,7 +99,7 @@ struct Buyer
 struct Taken
 {
     const Article &article;
-    const Buyer &buyer;
+    Buyer buyer;
     QString time; // yyyy-mm-ddHH:MM:SS
     bool givesPartsOfGifts = true; // 3 bought where 2 bring 1: 1.5, else 1
     double usualPrice = 0; // what this buyer pays when nothing is on offer
@@ -151,6 +153,17 @@ struct Tariff
     {
         steps.removeIf([pieces](const Step &step) { return step.until <= pieces; });
         steps.prepend({ pieces, price, kind, text, isLimited });
+    }
+    // What these pieces cost, and no others.
+    void change(double from, double until, const std::function<void(Step &step)> &change)
+    {
+        for (const double edge : { from, until })
+            if (const auto at = std::ranges::find_if(steps, [edge](const Step &step) { return edge <= step.until; });
+                std::isfinite(edge) && edge < at->until)
+                steps.insert(at, *at)->until = edge;
+        for (Step &step : steps)
+            if (from < step.until && step.until <= until)
+                change(step);
     }
 
 private:

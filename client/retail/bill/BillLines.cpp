@@ -235,7 +235,7 @@ void BillLines::checkQuantity(int row)
         checkPrescription(row);
 }
 
-void BillLines::checkPrice(OnCounter &goods)
+void BillLines::checkPrice(const OnCounter &goods)
 {
     const qsizetype item = goods.rows.indexOf(m_rows.currentRow());
     const Priced line = *std::ranges::find(goods.bill.lines, item, &Priced::item);
@@ -246,16 +246,10 @@ void BillLines::checkPrice(OnCounter &goods)
     const auto bringsNothing = [&](const Priced &each) { // so that this one is taken in exchange
         return each.price == 0 && each.pieces < 0 && goods.items[each.item].article == m_rows.text(u"spid");
     };
-    if (line.price == 0 && line.pieces > 0 && !(isOffered && m_rows.state() != Dataset::State::Insert)
-        && std::ranges::none_of(goods.bill.lines, bringsNothing)) {
-        if (!m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
-            throw Withdrawn(u"单价不能为零,请重新填写"_s);
-        if (!isOffered) {
-            m_rows.set({ { u"dj"_s, 0 }, { u"is_gaijia"_s, u"是"_s }, { u"zhengdankoul"_s, 100 } });
-            goods.items[item].price = 0;
-            price(goods);
-        }
-    }
+    const bool isExchanged = line.kind != Gift && std::ranges::any_of(goods.bill.lines, bringsNothing);
+    if (line.price == 0 && line.pieces > 0 && !(isOffered && m_rows.state() != Dataset::State::Insert) && !isExchanged
+        && !m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
+        throw Withdrawn(u"单价不能为零,请重新填写"_s); // what nobody has typed costs something again without its reason
     if (rounded(line.listPrice * line.pieces) == 0 || !m_rows.value(u"shlv").isValid())
         throw FieldRefused(u"dj"_s, u"过程：保存前金额计算有问题！，数量和单价填写有误请仔细检查更正"_s);
     m_counter.show(u"单价", formatted(line.price));
@@ -420,14 +414,18 @@ void BillLines::keepPrices()
     for (const int row : std::as_const(goods.rows))
         change[m_rows.textAt(row, u"spid")] -= m_rows.valueAt(row, u"sshje").toDouble();
     change.removeIf([](const auto &article) { return rounded(*article) == 0; });
-    if (change.isEmpty())
+    QStringList kept; // what an offer gives for the others hangs on them, not on the card
+    for (const int row : std::as_const(goods.rows))
+        if (const int kind = m_rows.valueAt(row, u"youxj").toInt();
+            change.contains(m_rows.textAt(row, u"spid")) && kind != Gift && !promotionKind(kind).mayBeFree)
+            kept += m_rows.textAt(row, u"plh");
+    if (kept.isEmpty())
         return;
     m_rows.follow(
         m_session.database()
             .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
-                             "where lshh = :lshh and youxj <> :gift and spid = any (cast(:articles as text[]))"_s,
-                               { { u"lshh"_s, m_head.serial() }, { u"gift"_s, int(Gift) },
-                                   { u"articles"_s, u'{' + change.keys().join(u',') + u'}' } } },
+                             "where lshh = :lshh and plh = any (cast(:lines as integer[]))"_s,
+                               { { u"lshh"_s, m_head.serial() }, { u"lines"_s, u'{' + kept.join(u',') + u'}' } } },
                 linesOf(m_head.serial()) })
             .last());
 }

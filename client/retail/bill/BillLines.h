@@ -112,7 +112,7 @@ private:
     void price(OnCounter &goods, const QSet<QString> &asked = {});
     void tellOfLostGifts(const OnCounter &goods);
     void tellOfNewPrices(const OnCounter &goods);
-    void checkPrice(OnCounter &goods); // of the line under way
+    void checkPrice(const OnCounter &goods); // of the line under way
     void say(const OnCounter &goods, const QSet<QString> &articles);
     QJsonArray changes(const OnCounter &goods); // the lines that differ
     // Writes them. For the goods that are `asked` for the stock must be there.

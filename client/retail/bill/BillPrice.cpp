@@ -10,6 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr double everything = std::numeric_limits<double>::infinity();
+
 // --- what one article costs: rules in their order; each may change what the ones before have found ---
 
 // What comes back without its receipt brings the least that it may have cost beside others, a gift among them.
@@ -93,6 +95,19 @@ Tariff tariffOf(const Taken &taken, bool lowestMemberPriceWins)
     return tariff;
 }
 
+// Who brings something back without a card may have shown one when he bought it.
+void takeLeastOfMembers(Tariff &tariff, Taken taken, bool lowestMemberPriceWins)
+{
+    if (taken.buyer.isMember())
+        return;
+    const double back = taken.loose();
+    taken.buyer.cardId = u"any"_s;
+    taken.usualPrice = usualPrice(taken.article, taken.buyer);
+    const Tariff members = tariffOf(taken, lowestMemberPriceWins);
+    if (const double price = rounded(members.worth(back) / back, 5); price * back > tariff.worth(back))
+        tariff.take(price, ListPrice, members.steps.first().text);
+}
+
 // --- and the whole bill ---
 
 class Pricing
@@ -172,28 +187,27 @@ private:
         taken.spent = m_spent;
         if (const double rate = m_items[places.first()].rate; rate < 100)
             taken.most = rounded(article.listPrice * rate / 100, 5);
-        Tariff tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
-        takeBundlePrice(tariff, name, taken);
-        if (const double back = taken.loose(); back < 0 && rounded(tariff.worth(back) - back * taken.usualPrice) > 0)
-            tariff.hint = u"没有小票的退货按促销的最低价计算；有小票请在“零售POS退货”里退货"_s;
-        if (article.most) {
-            const double free = std::max(rounded(*article.most - m_lying[name]), 0.0);
-            if (const double left = std::max(free + taken.last, 0.0);
-                tariff.wanted > left) { // these bring less than all would
-                taken.pieces = rounded(taken.pieces + free);
-                taken.isOpen = false;
-                tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
-                tariff.wanted = left;
-            }
-            if (tariff.gifts > free) {
-                tariff.warnings
-                    += u"库存或管制数量只够再送 %1，应送 %2"_s.arg(formatted(free), formatted(tariff.gifts));
-                tariff.gifts = free;
-            }
+        Tariff tariff = tariffOf(taken, places);
+        const double free = article.most ? std::max(rounded(*article.most - m_lying[name]), 0.0) : everything;
+        if (const double wanted = std::min(tariff.wanted, std::max(free + taken.last, 0.0)); wanted < tariff.wanted
+            || (wanted > 0 && taken.loose() < 0)) { // these bring something else than the first did
+            taken.pieces = rounded(taken.pieces + wanted - taken.last);
+            taken.isOpen = false;
+            tariff = tariffOf(taken, places);
+            tariff.wanted = wanted;
         }
-        double from = 0;
+        if (tariff.gifts > free) {
+            tariff.warnings += u"库存或管制数量只够再送 %1，应送 %2"_s.arg(formatted(free), formatted(tariff.gifts));
+            tariff.gifts = free;
+        }
+        double from = 0, begin = 0, rate = m_items[places.first()].rate;
         for (const qsizetype i : places) {
             Item &item = m_items[i];
+            if (item.rate != rate) { // what comes back passes the discounted pieces, too
+                discount(tariff, article, rate, std::min(begin, from), std::max(begin, from));
+                rate = item.rate;
+                begin = from;
+            }
             if (item.isOpen && tariff.wanted > 0)
                 item.pieces = tariff.wanted;
             if (!item.price) {
@@ -211,21 +225,53 @@ private:
         m_bill.tariffs[name] = tariff;
     }
 
+    Tariff tariffOf(const Taken &taken, const QList<qsizetype> &places) const
+    {
+        Tariff tariff = ::tariffOf(taken, m_terms.lowestMemberPriceWins);
+        const double back = taken.loose();
+        if (back >= 0)
+            return tariff;
+        takeLeastOfMembers(tariff, taken, m_terms.lowestMemberPriceWins);
+        takeBundlePrice(tariff, m_items[places.first()].article, taken);
+        takeMadePrices(tariff, places, back);
+        if (rounded(tariff.worth(back) - back * taken.usualPrice) > 0)
+            tariff.hint = u"没有小票的退货按促销的最低价计算；有小票请在“零售POS退货”里退货"_s;
+        return tariff;
+    }
+
+    // Beside the same at a price that the cashier has made, or in a bundle, it brings no more than that.
+    void takeMadePrices(Tariff &tariff, const QList<qsizetype> &places, double back) const
+    {
+        QMap<double, double> made; // pieces by price
+        for (const qsizetype i : places)
+            for (const Priced &line : m_lines[i])
+                made[line.price] += std::max(line.pieces, 0.0);
+        double until = 0;
+        for (auto each = made.cbegin(); each != made.cend() && until > back; ++each) {
+            const double from = std::max(rounded(until - *each), back);
+            tariff.change(from, until, [&](Tariff::Step &step) { step.price = std::min(step.price, each.key()); });
+            until = from;
+        }
+    }
+
     static double listedAt(const Tariff::Step &step, const Article &article)
     {
         return step.listPrice > 0 ? step.listPrice : article.listPrice;
     }
 
     // A discount on the whole bill lowers what costs more.
-    static void discount(Tariff &tariff, const Article &article, double rate)
+    static void discount(
+        Tariff &tariff, const Article &article, double rate, double from = -everything, double until = everything)
     {
-        for (Tariff::Step &step : tariff.steps)
-            if (const double price = rounded(listedAt(step, article) * rate / 100, 5);
-                rate < 100 && !step.isMade && price < step.price) {
+        if (rate < 100)
+            tariff.change(from, until, [&](Tariff::Step &step) {
+                const double price = rounded(listedAt(step, article) * rate / 100, 5);
+                if (step.isMade || price >= step.price)
+                    return;
                 step.price = price;
                 step.isMade = true;
                 step.isLimited = false; // at this price they get any number
-            }
+            });
     }
 
     // The pieces of an item lie behind those of the same article before; what comes back goes the same way back. Those
@@ -236,7 +282,7 @@ private:
         const Article &article = articleOf(m_items[item].article);
         discount(tariff, article, m_items[item].rate);
         const auto steps = std::as_const(tariff.steps);
-        double begin = -std::numeric_limits<double>::infinity();
+        double begin = -everything;
         for (auto rule = steps.begin(), next = rule; rule != steps.end(); rule = next) {
             next
                 = std::find_if(rule, steps.end(), [rule](const Tariff::Step &each) { return each.kind != rule->kind; });
@@ -250,7 +296,8 @@ private:
             if (rounded(price * pieces) != worth)
                 price = rounded(worth / pieces, 5);
             m_lines[item] += { item, pieces, price, listedAt(*rule, article), rule->kind, rule->text,
-                std::any_of(rule, next, std::mem_fn(&Tariff::Step::isMade)),
+                (m_items[item].price || m_items[item].rate < 100)
+                    && std::any_of(rule, next, std::mem_fn(&Tariff::Step::isMade)),
                 rounded(tariff.limited(last) - tariff.limited(first)) };
             if (!article.isSpecial && !promotionKind(rule->kind).isReward)
                 m_spent = rounded(m_spent + worth);

@@ -70,6 +70,10 @@ Item anyItem(Dice &dice)
     Item item{ .article = dice.oneOf(QStringList{ u"A"_s, u"B"_s, u"C"_s, u"D"_s }), .pieces = dice.upTo(60) / 10.0 };
     item.bundle = item.article < u"C" && dice.oneIn(2) ? u"K"_s : QString();
     item.rate = dice.oneIn(5) ? 70 : 100;
+    if (item.rate == 100 && dice.oneIn(6))
+        item.price = dice.upTo(20) - 1;
+    if (dice.oneIn(6))
+        return { item.article, -item.pieces }; // without its receipt
     return item;
 }
 
@@ -77,8 +81,8 @@ QList<Item> inOtherScans(const QList<Item> &items, Dice &dice)
 {
     QList<Item> all;
     for (Item item : items)
-        for (double rest = item.pieces; rest > 0; rest = rounded(rest - item.pieces)) {
-            item.pieces = std::min(rest, dice.upTo(30) / 10.0);
+        for (double rest = item.pieces; rest != 0; rest = rounded(rest - item.pieces)) {
+            item.pieces = std::copysign(std::min(std::abs(rest), dice.upTo(30) / 10.0), rest);
             all.insert(dice.upTo(int(all.size()) + 1) - 1, item);
         }
     return all;
@@ -144,6 +148,23 @@ private slots:
         }
     }
 
+    // As much comes back as goes, whatever the cashier has made of its price.
+    void nothingForNothing()
+    {
+        for (quint32 seed = 0; seed < 10000; ++seed) {
+            Dice dice(seed);
+            const Terms terms = anyShop(dice);
+            QList<Item> items;
+            for (int count = dice.upTo(4); count > 0; --count) {
+                items += anyItem(dice);
+                items += { items.last().article, -items.last().pieces };
+            }
+            const BillPrice bill = priceOf(items, terms);
+            QVERIFY2(outcome(bill) == u"refused" || bill.worth() > -0.05,
+                qPrintable(u"seed %1: he gets %2"_s.arg(seed).arg(-bill.worth())));
+        }
+    }
+
     // Some of what was bought comes back without its receipt: he has paid for what he keeps.
     void nothingGained()
     {
@@ -160,6 +181,8 @@ private slots:
                     { &terms.articles[name].dayLimit, &terms.articles[name].daysLimit })
                     if (*limit)
                         (*limit)->bought += line.limited;
+            if (terms.buyer.rate == 100) // he shows no card now
+                terms.buyer = {};
             const double paidBack = -worth(-back);
             QVERIFY2(paidBack == 0 || sale.worth() - paidBack > alone - 0.05,
                 qPrintable(u"seed %1: %2 bought for %3, %4 back for %5, the rest costs %6"_s.arg(seed)

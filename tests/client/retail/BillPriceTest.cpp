@@ -137,6 +137,13 @@ private slots:
             "-1 x 9.5 限量促销价");
         offered("one of three without which two cost more", { .kind = ManyBoxes, .quantity = 3, .rate = 60 }, { a(-1) },
             "-1 x 0 满3盒打60折扣");
+        add("what members get cheaply comes back without the card", today(used), nobody, { a(-1) },
+            "-1 x 6 会员限购价");
+        add("a present, and two come back", article(), member, { { .article = u"A"_s, .price = 0 }, a(-2) },
+            "1 x 0 赠品0元, -2 x 4.5");
+        add("one at a price of the cashier, and one comes back", article(), member,
+            { a(-1), { .article = u"A"_s, .price = 7 } }, "-1 x 7, 1 x 7");
+        add("one at 50 %, and two come back", article(), member, { at(50, { a(1) }).first(), a(-2) }, "1 x 5, -2 x 7");
         offered("two save 3", saves, { a(1), a(1) }, "1 x 8.5 买X盒立减Y元, 1 x 8.5 买X盒立减Y元");
         offered("a third saves nothing", saves, { a(3) }, "3 x 9 买X盒立减Y元");
         offered("one came back", saves, { a(2), a(-1) }, "2 x 10 买X盒立减Y元, -1 x 10 买X盒立减Y元");

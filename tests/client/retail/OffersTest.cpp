@@ -157,6 +157,56 @@ private slots:
         QCOMPARE(paid(), 3 * 11.8);
     }
 
+    // What costs nothing for a reason costs something again without it, though the cashier has said that it is a
+    // present.
+    void freeForAReason_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::addColumn<QString>("terms");
+        QTest::newRow("two save all that they cost") << 7 << u"6.8, 2, 0, 13.6, 100"_s;
+        QTest::newRow("one a day for members") << 96
+                                               << u"hyxgspmx (cxksrq, cxjsrq, xgshl, cxjg, spid) "
+                                                  "select '2000-01-01', '2099-12-31', 1, 0, spid from spkfk "
+                                                  "where spbh = '01020003'"_s;
+    }
+    void freeForAReason()
+    {
+        QFETCH(int, kind);
+        QFETCH(QString, terms);
+        Answer present(u"赠品88"_s, u"Tab, Return"_s);
+        if (kind == MemberLimit) {
+            shop.database().run(u"insert into "_s + terms);
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+        } else {
+            offer(kind, u"01020003"_s, terms);
+            scan(u"01020003"_s);
+        }
+        scan(u"01020003"_s);
+        QCOMPARE(paid(), 0.0);
+        if (kind == MemberLimit)
+            press(u"Ctrl+F3"_s);
+        else
+            takeOut(0);
+        QCOMPARE(paid(), 6.8);
+    }
+
+    // The prices stay when a card is shown, and so does the gift: as long as the rest earns it.
+    void giftBesideKeptPrices()
+    {
+        offer(5, u"01040007"_s, u"1, 0, 0, 6.6, 100"_s);
+        scan(u"01020003"_s);
+        scan(u"01040007"_s);
+        {
+            const Answer refresh(u"请问是否刷新会员价？"_s, u"Esc"_s);
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+        }
+        QCOMPARE(paid(), 7.8);
+        takeOut(0);
+        QCOMPARE(paid(), 11.2);
+    }
+
     // A gift belongs to all doses together.
     void dosesWithAGift()
     {

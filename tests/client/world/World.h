@@ -68,6 +68,7 @@ struct PriceTag
     Offer offer = Offer::None;
     qint64 offered = 0; // the price that the sign of the offer names, if it does
     qint64 today = 0; // what this customer pays without an offer
+    qint64 withCard = 0; // and what he would with any card
     qint64 most = std::numeric_limits<qint64>::max(); // for him, whatever the sign says
     bool isHerb = false, needsPrescription = false;
 
@@ -103,6 +104,24 @@ struct PriceTag
         default: // see World::worth
             return all;
         }
+    }
+    // As little as what comes back without its receipt may have cost: with a card, in a bundle, or on this very bill,
+    // at prices that somebody has agreed on.
+    qint64 broughtBack(qint64 pieces, bool isMember, const QString &article, const QMap<qint64, qint64> &agreed) const
+    {
+        PriceTag shown = *this;
+        shown.today = isMember ? today : withCard;
+        qint64 worth = std::max(this->worth(pieces, isMember, 0), shown.worth(pieces, true, 0));
+        for (const InBundle &part : bundle)
+            if (part.article == article)
+                worth = std::max(worth, pieces * part.price / 100);
+        qint64 rest = pieces, sum = 0;
+        for (auto each = agreed.cbegin(); each != agreed.cend(); ++each) {
+            const qint64 same = std::min(*each, -rest);
+            sum += std::max(worth * same / -pieces, -each.key() * same / 100);
+            rest += same;
+        }
+        return sum + worth * rest / pieces;
     }
     // That these may have cost beside others, gifts among them.
     qint64 least(qint64 pieces, bool isMember) const
@@ -490,11 +509,11 @@ struct World
     {
         QMap<QString, PriceTag> signs = tags;
         for (PriceTag &tag : signs) {
-            tag.today = card.isEmpty() ? tag.price : tag.forMembers;
-            if (const int rate = rates.value(card, memberDay); rate > 0 && !card.isEmpty())
-                tag.today = std::min(tag.forMembers, percent(tag.price, rate));
+            const int rate = rates.value(card, memberDay);
+            tag.withCard = rate > 0 ? std::min(tag.forMembers, percent(tag.price, rate)) : tag.forMembers;
+            tag.today = card.isEmpty() ? tag.price : tag.withCard;
             if (tag.isHerb && doctorRate != 100)
-                tag.today = percent(tag.price, doctorRate);
+                tag.today = tag.withCard = percent(tag.price, doctorRate);
             if (!areOffersOn && tag.cheapPieces() == 0) {
                 tag.offer = Offer::None;
                 tag.offered = 0;
@@ -514,11 +533,13 @@ struct World
     static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, const Things &cheapPieces)
     {
         Things basket = withoutBundles(goods), agreed;
+        QMap<QString, QMap<qint64, qint64>> prices; // of these, and how many pieces at each
         const bool isMember = !goods.card.isEmpty();
         qint64 sum = 0;
         for (const Agreed &each : goods.agreed) {
             basket[each.article] -= each.pieces;
             agreed[each.article] += each.pieces;
+            prices[each.article][each.price] += each.pieces;
             sum += each.pieces * each.price / 100;
         }
         for (const InBundle &part : bundle)
@@ -527,13 +548,10 @@ struct World
             = [&](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (!isReward(each.key())) {
-                qint64 worth
-                    = tags.value(each.key())
-                          .worth(each.value(), isMember, cheapPieces.value(each.key()), agreed.value(each.key()));
-                for (const InBundle &part : bundle) // without a receipt it may have cost as little as that
-                    if (part.article == each.key() && each.value() < 0)
-                        worth = std::max(worth, each.value() * part.price / 100);
-                sum += worth;
+                const PriceTag tag = tags.value(each.key());
+                sum += each.value() < 0
+                    ? tag.broughtBack(each.value(), isMember, each.key(), prices.value(each.key()))
+                    : tag.worth(each.value(), isMember, cheapPieces.value(each.key()), agreed.value(each.key()));
             }
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (isReward(each.key())) { // one for each sixty yuan that the rest comes to
