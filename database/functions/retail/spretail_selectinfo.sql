@@ -24,6 +24,8 @@ begin
         from till_batches(spid, typed) b;
     elsif lower(SelectItem) = 'spbh' then
         goods := goods_of_code(typed);
-        return query select * from till_goods(case when goods = '{}' then search_goods(typed) else goods end, fdbs);
+        return query
+        select * from till_goods(case when goods = '{}' then search_goods(typed) else goods end, fdbs) g
+        order by cast(g.kcshl as numeric) > 0 desc, g.spbh collate "C";
     end if;
 end $$;

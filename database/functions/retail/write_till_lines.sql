@@ -9,6 +9,7 @@ declare
     several constant boolean := jsonb_array_length(asked) > 1; -- the refusal must say which one it means
     change jsonb;
     line tmp_pos_mxls;
+    isNew boolean;
     batch till_batch;
     isSpread boolean := changes <> '[]'; -- all that has changed has just got a batch that holds enough
     isAlone boolean; -- and no other line wants some of it
@@ -18,14 +19,17 @@ declare
     told text;
     spread text;
 begin
-    for change in select * from jsonb_array_elements(changes) loop
+    for place in 0 .. jsonb_array_length(changes) - 1 loop
+        change := changes -> place;
         select * into line from tmp_pos_mxls l
         where (l.lshh, l.plh) = (write_till_lines.lshh, cast(change ->> 'plh' as integer));
-        if not found then -- with the table's defaults
-            insert into tmp_pos_mxls (lshh, plh) values (write_till_lines.lshh, cast(change ->> 'plh' as integer))
-            returning * into line;
+        isNew := not found;
+        if isNew then
+            line := new_till_line();
+            line.lshh := lshh;
+        else
+            delete from tmp_pos_mxls l where l.RowID = line.RowID;
         end if;
-        delete from tmp_pos_mxls l where l.RowID = line.RowID;
         line := jsonb_populate_record(line, jsonb_strip_nulls(change));
         if line.shl = 0 then -- others may have its batch
             isSpread := false;
@@ -58,7 +62,11 @@ begin
         if line.is_gaijia = '是' and line.shl > 0 and too_cheap(line.spid, line.hw, line.dj) <> '' then
             perform refuse(6, too_cheap(line.spid, line.hw, line.dj));
         end if;
-        insert into tmp_pos_mxls select line.*;
+        if isNew then
+            insert into tmp_pos_mxls overriding user value select line.*;
+        else
+            insert into tmp_pos_mxls select line.*;
+        end if;
     end loop;
 
     asked := asked - plain;
