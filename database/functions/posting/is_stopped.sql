@@ -2,7 +2,8 @@
 create or replace function is_stopped(spid text) returns boolean
 language plpgsql stable as $$
 begin
-    return exists (select from spkfk g where g.spid = is_stopped.spid and g.shpzt = '停售')
-        or exists (select from chlspdymx c join spkfk g on g.spid = c.zhhsp_spid
-                   where c.chlsp_spid = is_stopped.spid and g.shpzt = '停售');
+    return exists (select from spkfk g
+                   where g.shpzt = '停售'
+                     and g.spid = any (is_stopped.spid || array(select c.zhhsp_spid from chlspdymx c
+                                                                where c.chlsp_spid = is_stopped.spid)));
 end $$;

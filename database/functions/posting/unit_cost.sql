@@ -5,9 +5,8 @@ begin
     return coalesce((select piece_cost(g.jingd, g.hshjj, g.jj,
                                        (select b.gebjj from Store_pihao_pici b
                                         where b.GuidPiCi = unit_cost.GuidPiCi and costed_singly(g.chbjs)),
-                              s.chbdj, s.hwshl, f.chbdj)
-            from spkfk g
-            left join hwsp s on (s.hw, s.spid) = (unit_cost.hw, g.spid)
-            left join spkfjc f on f.spid = g.spid
-            where g.spid = unit_cost.spid), 0);
+                                       (select s.chbdj from hwsp s where (s.hw, s.spid) = (unit_cost.hw, g.spid)),
+                                       (select s.hwshl from hwsp s where (s.hw, s.spid) = (unit_cost.hw, g.spid)),
+                                       (select f.chbdj from spkfjc f where f.spid = g.spid))
+                     from spkfk g where g.spid = unit_cost.spid), 0);
 end $$;
