@@ -242,6 +242,8 @@ void BillLines::checkPrice(const OnCounter &goods)
     if (line.price > m_settings.maxPrice)
         throw FieldRefused(
             u"dj"_s, u"销售单价不能超过最大单价保护值:%1  请重新填写"_s.arg(formatted(m_settings.maxPrice)));
+    if (line.pieces < 0 && goods.items[item].price > line.listPrice)
+        throw FieldRefused(u"dj"_s, u"退货单价不能高于零售价 %1 元，请重新填写"_s.arg(formatted(line.listPrice)));
     const bool isOffered = promotionKind(line.kind).mayBeFree;
     const auto bringsNothing = [&](const Priced &each) { // so that this one is taken in exchange
         return each.price == 0 && each.pieces < 0 && goods.items[each.item].article == m_rows.text(u"spid");

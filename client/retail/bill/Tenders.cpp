@@ -51,7 +51,7 @@ double Tenders::others(const QString &method) const
 
 void Tenders::setRebate(double rebate)
 {
-    if (m_paid > 0 && rebate > m_paid)
+    if (std::abs(rebate) > std::abs(m_paid)) // or the drawer would pay for a bill that costs nothing
         throw FieldRefused(u"yhje"_s, u"优惠金额不能大于实收金额,请重新填写！"_s);
     if (rebate * m_paid < 0) // nobody pays more than the goods cost, or gets more back
         throw FieldRefused(u"yhje"_s, u"优惠金额填写错误,请重新填写！"_s);

@@ -94,16 +94,19 @@ private slots:
         QTEST(rows.number(u"zhaol"), "change");
     }
 
+    // Nobody pays more for it, gets more back, or is paid for what costs nothing.
     void rebateAboveTheBill()
     {
         Dataset rows({ { u"kind"_s }, { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number },
             { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s }, { u"RowID"_s },
             { u"cardid"_s } });
         fill(rows);
-        Tenders tenders(rows, 12.3, 12.3);
-        QVERIFY_THROWS_EXCEPTION(FieldRefused, tenders.setRebate(15));
-        QVERIFY_THROWS_EXCEPTION(FieldRefused, tenders.setRebate(-1)); // the customer would pay more
-        QCOMPARE(tenders.due(), 12.3);
+        for (const auto &[sum, rebate] :
+            { std::pair(12.3, 15.0), { 12.3, -1.0 }, { 0.0, 5.0 }, { 0.0, -5.0 }, { -12.3, -15.0 }, { -12.3, 1.0 } }) {
+            Tenders tenders(rows, sum, sum);
+            QVERIFY_THROWS_EXCEPTION(FieldRefused, tenders.setRebate(rebate));
+            QCOMPARE(tenders.due(), sum);
+        }
     }
 };
 

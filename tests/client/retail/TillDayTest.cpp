@@ -650,6 +650,18 @@ private slots:
             bringBack(true);
             bringBack(isAskedEachTime);
         }
+        {
+            const Answer tooDear(u"退货单价不能高于零售价 16.8 元"_s);
+            scan(u"01020001"_s);
+            type(u"-1"_s);
+            press(u"Return"_s);
+            type(u"100"_s);
+            press(u"Return"_s);
+        }
+        {
+            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+            press(u"Ctrl+Del"_s);
+        }
         QCOMPARE(stock(u"01020001"_s), before + 4);
         QCOMPARE(book(u"现金"_s), inTheDrawer - 4 * 16.8);
         QCOMPARE(faults(), QString());
