@@ -374,13 +374,24 @@ void Database::hearRest()
 
 Rows Database::run(const QString &sql, const Values &values) { return runTogether({ { sql, values } }).first(); }
 
-QList<Rows> Database::runTogether(const QList<Query> &queries)
+QList<Rows> Database::runTogether(const QList<Query> &queries, const std::function<void()> &meanwhile)
 {
     const Call only(*this);
     ++m_roundTrips;
     send(queries);
+    std::exception_ptr fault;
+    try {
+        if (meanwhile)
+            meanwhile();
+    } catch (...) {
+        fault = std::current_exception();
+    }
     hearRest();
-    return heard(queries.size());
+    const QList<Rows> answers = heard(queries.size());
+    if (!fault)
+        return answers;
+    ++m_lostAnswers;
+    std::rethrow_exception(fault);
 }
 
 void Database::runAside(const Query &query, const OnFailure &onFailure)

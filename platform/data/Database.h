@@ -37,8 +37,9 @@ public:
 
     // One statement with :names. A name without a value is a fault, a value without a name isn't.
     Rows run(const QString &sql, const Values &values = {});
-    // Several in one trip to the server, which may be far away: all of them or none.
-    QList<Rows> runTogether(const QList<Query> &queries);
+    // Several in one trip to the server, which may be far away: all of them or none. While it works, `meanwhile` can do
+    // what needs no database. When that throws, what it throws comes after the answer, which is lost then.
+    QList<Rows> runTogether(const QList<Query> &queries, const std::function<void()> &meanwhile = {});
     // What it has answered before, until somebody changes what such answers come from. Only for tables that tell their
     // clients (tell_clients).
     Rows recall(const QString &sql, const Values &values = {});

@@ -25,6 +25,7 @@ private slots:
     void secondCallWhileOneIsUnderWay();
     void cancelledStatement();
     void severalInOneTrip();
+    void workWhileTheServerWorks();
     void refusedAtTheCommit();
     void recalledUntilSomebodyTells();
     void failureAside();
@@ -248,6 +249,21 @@ void DatabaseTest::severalInOneTrip()
     QCOMPARE(database().roundTrips(), before + 1);
     QVERIFY_EXCEPTION_THROWN(database().runTogether({ note, { u"select 1 / 0"_s }, note }), DatabaseFault);
     QCOMPARE(it(all.sql), u"2"_s);
+}
+
+void DatabaseTest::workWhileTheServerWorks()
+{
+    database().runScript("truncate notes");
+    const Query note{ u"insert into notes select 'slow' from pg_sleep(0.5)"_s };
+    QElapsedTimer time;
+    time.start();
+    qint64 begun = 1000;
+    database().runTogether({ note }, [&] { begun = time.elapsed(); });
+    QVERIFY2(begun < 400 && time.elapsed() >= 500, qPrintable(QString::number(begun)));
+    const int lost = database().lostAnswers();
+    QVERIFY_EXCEPTION_THROWN(database().runTogether({ note }, [&] { database().run(u"select 1"_s); }), DatabaseFault);
+    QCOMPARE(database().lostAnswers(), lost + 1);
+    QCOMPARE(it(u"select count(*) as it from notes"_s), u"2"_s);
 }
 
 void DatabaseTest::refusedAtTheCommit()
