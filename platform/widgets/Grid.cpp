@@ -384,6 +384,8 @@ void Grid::setFooter(bool shown) { m_footer->setVisible(shown); }
 
 void Grid::setFooterNote(const QString &text) { m_footer->setNote(text); }
 
+void Grid::paintAhead() { m_view->paintAhead(); }
+
 // --- finding ---
 
 void Grid::keyPressEvent(QKeyEvent *event)

@@ -84,6 +84,10 @@ public:
     void setFooter(bool shown);
     void setFooterNote(const QString &text); // at its right end
 
+    // Shows at once what has changed in this window, while the server works and no events go on. The current row looks
+    // as when it is left, since that comes next.
+    void paintAhead();
+
     void findText(const QString &text, bool backwards = false);
 
     // --- hooks ---

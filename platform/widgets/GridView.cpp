@@ -106,9 +106,17 @@ public:
         return cell;
     }
 
+    Look lookNow(const QModelIndex &index, bool isSelected) const
+    {
+        Look now = look(&m_view, index, isSelected);
+        if (m_view.m_isLeaving)
+            now.isSelected = now.isInCurrentRow = now.isFramed = false;
+        return now;
+    }
+
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
-        const Look now = look(&m_view, index, option.state.testFlag(QStyle::State_Selected));
+        const Look now = lookNow(index, option.state.testFlag(QStyle::State_Selected));
         m_view.painted(index, option.rect, now);
         QStyleOptionViewItem inside(option);
         inside.rect = withoutLines(option.rect);
@@ -844,8 +852,8 @@ void GridView::showChanges()
         QMetaObject::invokeMethod(this, &GridView::paintChanged, Qt::QueuedConnection); // and before it is painted
 }
 
-// Each cell that opens or closes moves the focus, for which Qt paints all anew.
-void GridView::takeFocusEvent(const std::function<void()> &work)
+// Where Qt would paint whole rows, or all of them anew, as it does each time a cell opens or closes.
+void GridView::unpainted(const std::function<void()> &work)
 {
     const bool wasDark = viewport()->testAttribute(Qt::WA_UpdatesDisabled);
     viewport()->setAttribute(Qt::WA_UpdatesDisabled);
@@ -854,14 +862,24 @@ void GridView::takeFocusEvent(const std::function<void()> &work)
     showChanges();
 }
 
+void GridView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    unpainted([&] { QTableView::selectionChanged(selected, deselected); });
+}
+
+void GridView::dataChanged(const QModelIndex &from, const QModelIndex &to, const QList<int> &roles)
+{
+    unpainted([&] { QTableView::dataChanged(from, to, roles); });
+}
+
 void GridView::focusInEvent(QFocusEvent *event)
 {
-    takeFocusEvent([&] { QTableView::focusInEvent(event); });
+    unpainted([&] { QTableView::focusInEvent(event); });
 }
 
 void GridView::focusOutEvent(QFocusEvent *event)
 {
-    takeFocusEvent([&] { QTableView::focusOutEvent(event); });
+    unpainted([&] { QTableView::focusOutEvent(event); });
 }
 
 void GridView::paintChanged()
@@ -876,28 +894,36 @@ void GridView::paintChanged()
     int below = 0;
     for (int row = rowAt(0); row >= 0 && row < rows && below < viewport()->height(); ++row) {
         below = rowViewportPosition(row) + rowHeight(row);
-        if (hasChanged(row))
-            paintRow(row);
+        if (const QRect changed = changedIn(row); !changed.isEmpty())
+            viewport()->update(changed);
     }
     if (m_onScreen.removeIf([rows](const auto &cell) { return cell.key().first >= rows; }) > 0)
         viewport()->update(0, below, viewport()->width(), viewport()->height() - below);
 }
 
-bool GridView::hasChanged(int row) const
+QRect GridView::changedIn(int row) const
 {
-    const auto *const cells = static_cast<const CellDelegate *>(itemDelegate());
+    const auto *const cells = static_cast<const GridCells *>(itemDelegate());
+    QRect changed;
     for (int column = 0; column < m_model.columnCount(); ++column) {
         const QModelIndex index = m_model.index(row, column);
-        if (!m_titles.isSectionHidden(column) && visualRect(index).intersects(viewport()->rect())
-            && m_onScreen.value({ row, column }) != cells->look(this, index, m_gate->isSelected(index)))
-            return true;
+        if (m_titles.isSectionHidden(column))
+            continue;
+        const QRect cell = visualRect(index);
+        if (cell.intersects(viewport()->rect())
+            && m_onScreen.value({ row, column }) != cells->lookNow(index, m_gate->isSelected(index)))
+            changed |= cell.adjusted(0, 0, 1, 1); // with its lines
     }
-    return false;
+    return changed;
 }
 
-void GridView::paintRow(int row)
+void GridView::paintAhead()
 {
-    viewport()->update(0, rowViewportPosition(row), viewport()->width(), rowHeight(row));
+    const QScopedValueRollback leaving(m_isLeaving, true);
+    paintChanged();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    QCoreApplication::sendPostedEvents(window(), QEvent::UpdateRequest);
+    showChanges(); // it may stay the current one
 }
 
 void GridView::painted(const QModelIndex &index, const QRect &rect, const CellDelegate::Look &look)

@@ -31,6 +31,7 @@ public:
 
     QWidget *openEditor() const { return m_editor; }
     void closeCell(); // takes what is typed
+    void paintAhead();
 
     QRect visualRect(const QModelIndex &index) const override;
     QModelIndex indexAt(const QPoint &point) const override;
@@ -43,6 +44,8 @@ protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     void rowsAboutToBeRemoved(const QModelIndex &parent, int start, int end) override;
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+    void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
+    void dataChanged(const QModelIndex &from, const QModelIndex &to, const QList<int> &roles) override;
     void startDrag(Qt::DropActions actions) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -72,10 +75,9 @@ private:
     int nextEditable(int row, int fromVisual, bool forward) const;
     void followOffset();
     void showChanges(); // soon
-    void takeFocusEvent(const std::function<void()> &work);
+    void unpainted(const std::function<void()> &work);
     void paintChanged(); // what looks otherwise by now, and nothing else
-    bool hasChanged(int row) const;
-    void paintRow(int row);
+    QRect changedIn(int row) const;
     void painted(const QModelIndex &index, const QRect &rect, const CellDelegate::Look &look);
     void paintFrozen(QPainter &painter);
     void paintNotice(QPainter &painter);
@@ -101,6 +103,7 @@ private:
     int m_offset = 0; // at which the rows have been painted
     QRegion m_painting; // nothing: not on the screen
     bool m_hasNotice = false; // in place of rows
+    bool m_isLeaving = false; // the current row, soon
     bool m_isChanging = false; // cells are soon compared with the screen
     mutable QHash<int, QPair<QString, int>> m_figures; // the longest of each column, and how wide that is
     QList<int> m_widths; // as set or dragged, without spare width

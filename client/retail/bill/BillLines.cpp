@@ -178,10 +178,16 @@ void BillLines::storeLine()
         write(goods, { article });
         checkCost(m_written, m_rows.integer(u"plh"));
     };
-    if (m_settings.blocksBelowCost)
-        m_session.database().transaction(store);
-    else
-        store();
+    try {
+        if (m_settings.blocksBelowCost)
+            m_session.database().transaction(store);
+        else
+            store();
+    } catch (...) {
+        if (m_rows.state() == Dataset::State::Insert)
+            m_counter.showAhead(totals()); // without it again
+        throw;
+    }
 }
 
 double BillLines::inBill(int row) const

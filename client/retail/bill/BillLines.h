@@ -65,13 +65,7 @@ public:
     void remove(); // the current one
     void removeAll();
 
-    struct Totals
-    {
-        double listed = 0;
-        double paid = 0;
-        double quantity = 0;
-        int count = 0;
-    };
+    using Totals = BillTotals;
     Totals totals() const;
 
     QString traceCodes() const; // each after a comma

@@ -41,7 +41,8 @@ void BillLines::checkPrescription(int row)
     const QString article = m_rows.textAt(row, u"spid"), number = m_head.row().text(u"chfdjbh");
     if (!m_settings.blocksPrescription || !isOnPrescription(article) || m_head.isPrescribed(article, inBill(row)))
         return;
-    refuseQuantity((m_head.isPrescribed(article, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
+    refuseQuantity(
+        (m_head.isPrescribed(article, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
 }
 
 bool BillLines::lookUp(const QString &field, const QString &typed)

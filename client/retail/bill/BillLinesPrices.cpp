@@ -29,6 +29,19 @@ double listed(const Priced &part)
     return part.price == 0 && promotionKind(part.kind).mayBeFree ? 0 : part.listPrice * part.pieces;
 }
 
+BillTotals totalsOf(const BillPrice &bill)
+{
+    BillTotals totals;
+    for (const Priced &line : bill.lines) {
+        totals.listed += listed(line);
+        totals.quantity += line.pieces;
+    }
+    for (const Priced &gift : bill.gifts)
+        totals.quantity += gift.pieces;
+    return { rounded(totals.listed), bill.worth(), rounded(totals.quantity),
+        int(bill.lines.size() + bill.gifts.size()) };
+}
+
 QJsonObject with(QJsonObject line, const Values &changes)
 {
     for (const Values::Value &each : changes)
@@ -242,8 +255,12 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
     QList<Query> steps{ { u"select * from write_till_lines(:lshh, :changes, :asked)"_s, bill } };
     if (isUncertain())
         steps.prepend({ u"delete from tmp_pos_mxls where lshh = :lshh"_s, bill });
+    const auto showAhead = [&] {
+        if (m_rows.state() == Dataset::State::Insert)
+            m_counter.showAhead(totalsOf(goods.bill));
+    };
     try {
-        m_written = m_session.database().runTogether(steps).last();
+        m_written = m_session.database().runTogether(steps, showAhead).last();
         m_lostAnswers = m_session.database().lostAnswers();
     } catch (const Refused &refused) {
         m_terms.forget(); // others may have bought what was left for gifts

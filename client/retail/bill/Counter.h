@@ -10,6 +10,14 @@ struct LineChoice
     QString typed;
 };
 
+struct BillTotals
+{
+    double listed = 0;
+    double paid = 0;
+    double quantity = 0;
+    int count = 0;
+};
+
 inline const QString noReturn = QStringLiteral("口令验证失败你不可以退货!"); // however a quantity got below zero
 
 // What a bill says to the cashier and asks her. The screen gives the answers; without one it's no.
@@ -17,6 +25,8 @@ struct Counter
 {
     std::function<void(const QString &text)> hint = [](const QString &) {}; // in the line below the goods
     std::function<void(const QString &text)> warn = [](const QString &) {}; // soon, in a box; the work goes on
+    std::function<void(const BillTotals &)> showAhead
+        = [](const BillTotals &) {}; // a line that is still being written, and what the bill comes to with it
     std::function<bool(const QString &question)> ask = [](const QString &) { return false; };
     std::function<bool()> supervisorAllows = [] { return false; }; // somebody with the right 20010 types her password
     std::function<bool()> mayReturn

@@ -332,9 +332,8 @@ std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVaria
     return typed;
 }
 
-void BillScreen::showTotals()
+void BillScreen::showTotals(const BillTotals &totals)
 {
-    const BillLines::Totals totals = m_lines.totals();
     const auto show = [](QLabel *label, const QString &text) {
         if (label->text() == text)
             return;
@@ -345,6 +344,12 @@ void BillScreen::showTotals()
     show(m_listed, asMoney(totals.listed));
     show(m_paid, asMoney(totals.paid));
     show(m_quantity, formatted(totals.quantity));
+}
+
+void BillScreen::showTotals()
+{
+    const BillTotals totals = m_lines.totals();
+    showTotals(totals);
     if (totals.count > 0 && totals.paid == 0)
         m_head.row().set(u"copys", 1);
     if (m_head.copies() > 1)

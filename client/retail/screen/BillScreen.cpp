@@ -89,10 +89,6 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
 
     m_lines.rows().onScanned = [this](const QString &code) { soon(this, [this, code] { takeScan(code); }); };
     m_lines.rows().onTyped = [this](const QString &column, const QVariant &typed) { return takeCell(column, typed); };
-    connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] {
-        if (!m_lines.rows().isEditing()) // a line that begins changes none
-            showTotals();
-    });
     connect(&m_lines.rows(), &Dataset::opened, this, [this] {
         if (m_lostAnswers == hasNews)
             m_lostAnswers = m_session.database().lostAnswers();
@@ -109,6 +105,10 @@ void BillScreen::listen()
 {
     m_counter.hint = [this](const QString &text) { hint(text); };
     m_counter.warn = [this](const QString &text) { warnSoon(text); };
+    m_counter.showAhead = [this](const BillTotals &totals) {
+        showTotals(totals);
+        m_grid->paintAhead();
+    };
     m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
     m_counter.supervisorAllows = [this] { return supervisorAllows(this, m_session, m_kind.function); };
     m_counter.mayReturn = [this] { return mayReturn(); };

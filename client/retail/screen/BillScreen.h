@@ -106,6 +106,7 @@ private:
     std::optional<QVariant> takeCell(const QString &column, const QVariant &typed);
     void chooseFromList(const QString &column);
     void showTotals();
+    void showTotals(const BillTotals &totals);
 
     // head
     bool handleHeadKey(Field &field, const QKeyEvent &key);

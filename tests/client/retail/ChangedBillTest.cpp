@@ -54,6 +54,37 @@ private slots:
         press(u"Ctrl+F12"_s);
     }
 
+    // The cashier sees what she has scanned while the server still writes it, and no longer when that fails.
+    void seenWhileItIsWritten()
+    {
+        const auto shows = [this](const QString &sum) {
+            return std::ranges::any_of(
+                till->findChildren<QLabel *>(), [&](const QLabel *label) { return label->text() == sum; });
+        };
+        Database other(shop.connection()), &ours = shop.database();
+        other.run(u"begin"_s);
+        other.run(u"lock table tmp_pos_mxls in exclusive mode"_s);
+        bool isSeen = false, isTakenBack = false;
+        ours.whileWaiting = [&](int) {
+            isSeen = shows(u"16.80"_s);
+            return false;
+        };
+        {
+            const Answer cancelled(u"操作已取消"_s, [&] {
+                isTakenBack = !shows(u"16.80"_s);
+                ours.whileWaiting = {};
+                other.run(u"rollback"_s);
+                press(u"Return"_s);
+            });
+            scan(u"01020001"_s);
+        }
+        QVERIFY(isSeen);
+        QVERIFY(isTakenBack);
+        scan(u"01020001"_s); // the first one is tried again
+        QTest::qWait(20);
+        QCOMPARE(paid(), 2 * 16.8);
+    }
+
     // This article costs 1 yuan for each 30 that are spent. The customer took some of it first.
     void rewardScannedEarly_data()
     {
