@@ -320,6 +320,8 @@ void BillLines::discount(double price)
     const double listed = listPrice(), pieces = std::abs(m_rows.number(u"shl"));
     if (rounded(price * pieces) > rounded(listed * pieces))
         throw Refused(u"打折后的单价不能高于零售价 %1 元，请重新填写"_s.arg(formatted(listed)));
+    if (rounded(price, 4) == rounded(m_rows.number(u"dj"), 4)) // as shown: it still hangs on card and offers
+        return;
     takePrice(price, listed);
     m_rows.set(u"dj", price);
     try {

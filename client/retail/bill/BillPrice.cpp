@@ -249,7 +249,12 @@ private:
         double until = 0;
         for (auto each = made.cbegin(); each != made.cend() && until > back; ++each) {
             const double from = std::max(rounded(until - *each), back);
-            tariff.change(from, until, [&](Tariff::Step &step) { step.price = std::min(step.price, each.key()); });
+            tariff.change(from, until, [&](Tariff::Step &step) {
+                if (each.key() < step.price) {
+                    step.price = each.key();
+                    step.isLimited = false; // it wasn't one of those that members get only so often
+                }
+            });
             until = from;
         }
     }

@@ -3,7 +3,7 @@ create or replace function check_refund(lshh text) returns void
 language plpgsql as $$
 declare
     slip constant text := (select max(l.sale_xiaoph) from tmp_pos_mxls l where l.lshh = check_refund.lshh);
-    open constant numeric := (select sum(b.sshje) from sale_and_refunds(slip) b);
+    open constant numeric := paid_for_goods(slip);
     back constant numeric := (select -sum(j.sshje) from tmp_pos_jels j where j.lshh = check_refund.lshh);
     due constant numeric := refund_due(lshh, slip);
     -- When the refund was made; the cashier may have kept something.

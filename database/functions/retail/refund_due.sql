@@ -3,9 +3,10 @@
 -- the pieces, who makes the refund says what those that stay cost, and how much less that is than before (cuxiao).
 create or replace function refund_due(lshh text, xiaoph text) returns numeric
 language sql stable as $$
-    select case when s.pieces > 0 then least(greatest(round(least(g.money, p.paid - s.worth), 1), 0), p.paid)
-                else p.paid end
-    from (select sum(b.sshje) as paid from sale_and_refunds(refund_due.xiaoph) b) p
+    select case when s.pieces > 0 then least(greatest(round(least(g.money, p.paid - s.worth), 1), 0), p.open)
+                else p.open end
+    from (select sum(b.sshje) as paid, paid_for_goods(refund_due.xiaoph) as open
+          from sale_and_refunds(refund_due.xiaoph) b) p
     cross join (
         select max(m.cuxiao ->> 'stays') as stays, coalesce(max(cast(m.cuxiao ->> 'less' as numeric)),
                                                             sum(l.yhje - l.sshje)) as money

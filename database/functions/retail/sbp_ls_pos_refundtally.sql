@@ -64,7 +64,10 @@ begin
           where s.clientid = SBP_ls_pos_RefundTally.clientid group by s.plh) t
     cross join lateral refund_part(sale.xiaoph, t.plh, t.shl) p
     where l.lshh = lshh_new and l.plh = t.plh;
-    delete from tmp_pos_mxls l where l.lshh = lshh_new and l.shl > 0;
+    delete from tmp_pos_mxls l
+    where l.lshh = lshh_new
+      and not exists (select from temp_posRefundmxls t
+                      where (t.clientid, t.plh) = (SBP_ls_pos_RefundTally.clientid, l.plh));
     perform number_till_lines(lshh_new);
     update tmp_pos_mxls l
     set xiangoushl = case when l.plh = (select min(t.plh) from tmp_pos_mxls t where (t.lshh, t.spid) = (l.lshh, l.spid))

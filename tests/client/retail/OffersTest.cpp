@@ -577,6 +577,21 @@ private slots:
         QCOMPARE(paid(), 6.8);
     }
 
+    // The cashier looks at the discount of an article and changes nothing.
+    void discountThatIsNone()
+    {
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        scan(u"01020003"_s);
+        {
+            const Answer discount(u"单品折扣"_s, u"Return, Return"_s);
+            press(u"F8"_s);
+        }
+        QCOMPARE(paid(), 6.5);
+        press(u"Ctrl+F3"_s);
+        QCOMPARE(paid(), 6.8);
+    }
+
     void dosesThatWaited()
     {
         scan(u"01020003"_s);

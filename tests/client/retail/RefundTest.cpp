@@ -2,6 +2,7 @@
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/refunds/Refunds.h"
+#include "client/shell/Login.h"
 #include "tests/client/retail/OpenTill.h"
 
 // What a customer brings back, and what he gets for it.
@@ -169,6 +170,48 @@ private slots:
             QTest::qWait(20);
         }
         shop.database().run(u"update spkfk set shpzt = '' where spbh = '01020001'"_s);
+        QCOMPARE(faults(), QString());
+    }
+
+    // He has brought another article back on the same bill, which has paid for a part or for more than this one: that
+    // one stays where it is, and this one brings what it has cost.
+    void besideWhatCameBack_data()
+    {
+        QTest::addColumn<QString>("sold");
+        QTest::addColumn<QString>("back");
+        QTest::addColumn<QString>("cost");
+        QTest::newRow("dearer") << u"01020001"_s << u"01020003"_s << u"16.8"_s;
+        QTest::newRow("cheaper") << u"01020003"_s << u"01020001"_s << u"6.8"_s;
+    }
+    void besideWhatCameBack()
+    {
+        QFETCH(QString, sold);
+        QFETCH(QString, back);
+        storePassword(
+            shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
+        window.reset();
+        open();
+        const double left = stock(sold), others = stock(back);
+        scan(back);
+        till->lines().rows().moveTo(0);
+        till->lines().rows().set(u"shl", -1);
+        {
+            const Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
+            const Answer allows(u"高级口令认证"_s, [] {
+                type(u"zrn"_s);
+                press(u"Return"_s);
+                type(u"secret"_s);
+                press(u"Return, Return"_s);
+            });
+            till->lines().store();
+        }
+        scan(sold);
+        payCash();
+        openRefunds();
+        bringBack(u"1"_s, { u"现金"_s });
+        QTEST(paidBack(), "cost");
+        QCOMPARE(stock(sold), left);
+        QCOMPARE(stock(back), others + 1);
         QCOMPARE(faults(), QString());
     }
 
@@ -422,8 +465,8 @@ private slots:
             const Answer left(u"收款结帐"_s, u"Esc"_s);
             press(u"F12"_s);
         }
-        shop.database().run(u"update tmp_pos_mast set sshje = 20.4 where lshh = :lshh"_s,
-            { { u"lshh"_s, till->head().serial() } });
+        shop.database().run(
+            u"update tmp_pos_mast set sshje = 20.4 where lshh = :lshh"_s, { { u"lshh"_s, till->head().serial() } });
         shop.database().run(u"select hear_mobile_order((open_mobile_order(:lshh, 20.4, '收钱吧')).order_sn, '已付')"_s,
             { { u"lshh"_s, till->head().serial() } });
         shop.database().run(
