@@ -82,9 +82,12 @@ QueryKind retailMonitor(Session &session)
             { .caption = u"退出"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
         .onCommand = [](QueryWindow &window, const QString &command) {
+            Session &session = window.session();
+            window.run(); // tills have sold since; the receipt says all until now
+            window.rows(1).open(session.database().run(byTender, { { u"today"_s, session.today() } }));
             if (command == u"print")
-                printReconciliation(&window, window.session(), window.grid(1));
+                printReconciliation(&window, session, window.grid(1));
             else
-                designReconciliation(&window, window.session(), window.grid(1));
+                designReconciliation(&window, session, window.grid(1));
         } };
 }

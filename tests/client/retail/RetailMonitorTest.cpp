@@ -109,13 +109,20 @@ private slots:
             QTest::qWait(20);
         }
         setUp(u"打印机"_s, u"端口"_s, printer);
-        for (const QString &run : { u"1"_s, u"2"_s }) {
-            const Answer begins(u"开始打印收款对账单"_s);
-            monitor.commands().action(u"print")->trigger();
+        for (const auto &[run, taken] : { std::pair(u"1"_s, u"19.40"_s), { u"2"_s, u"26.20"_s } }) {
+            {
+                const Answer begins(u"开始打印收款对账单"_s);
+                monitor.commands().action(u"print")->trigger();
+            }
             const QString receipt = fromCodePage(readFile(printer).value());
             QVERIFY2(receipt.contains(u"单号："_s + run) && receipt.contains(session.today() + u"\r\n乌兰图雅花 现金"_s)
-                    && receipt.contains(u"19.40"_s),
+                    && receipt.contains(taken),
                 qPrintable(receipt));
+            till->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(till.get()));
+            till->setFocus();
+            scan(u"01020003"_s); // while the monitor stays open
+            payCash();
         }
         QCOMPARE(value(u"select (select start_rq || start_time from ls_pos_jkdysj where xlh = 2) = "
                        u"(select end_rq || end_time from ls_pos_jkdysj where xlh = 1)"_s),
