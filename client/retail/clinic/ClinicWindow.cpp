@@ -274,7 +274,11 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
     readHistory(code);
     m_prescription->lines().dropUnfinished();
     if (prescribesForAnother()) {
-        m_prescription->hint(u"此处方是上一位病人的，请先收款"_s);
+        const Dataset &head = m_prescription->head().row();
+        if (code.isEmpty() || head.text(u"CardCode") != code)
+            m_prescription->warnSoon(
+                u"处方里还有上一位病人%1的商品，再扫描的也算在这一位名下。\n请先按 F12 收款，或按 F10 挂账，再给下一位病人开方。"_s
+                    .arg(head.text(u"CardName")));
         return true;
     }
     m_prescription->dropCard();

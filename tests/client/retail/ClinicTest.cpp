@@ -69,12 +69,27 @@ private slots:
             + first + u'\'';
         QCOMPARE(value(stored.arg(u"="_s)), u"6WWW00001 headache 38.5"_s);
 
-        press(u"Ctrl+N"_s); // her goods are still there, and hers
-        type(u"6WWW00002"_s);
-        press(u"Return"_s);
+        {
+            const Answer whose(u"处方里还有上一位病人王秀英的商品"_s);
+            press(u"Ctrl+N"_s); // her goods are still there, and hers
+            QTest::qWait(20);
+        }
+        {
+            const Answer whose(u"处方里还有上一位病人王秀英的商品"_s);
+            type(u"6WWW00002"_s);
+            press(u"Return"_s);
+            QTest::qWait(20);
+        }
         QCOMPARE(clinic->prescription().head().row().text(u"CardCode"), u"6WWW00001"_s);
         QCOMPARE(clinic->prescription().head().row().text(u"chfdjbh"), first);
-        press(u"Ctrl+N"_s);
+        {
+            const Answer whose(u"处方里还有上一位病人王秀英的商品"_s, [] {
+                picture(QApplication::activeModalWidget(), u"clinic-before"_s);
+                press(u"Return"_s);
+            });
+            press(u"Ctrl+N"_s);
+            QTest::qWait(20);
+        }
         type(u"6WWW00001"_s);
         press(u"Return"_s);
         picture(clinic.get(), u"clinic-history"_s);
