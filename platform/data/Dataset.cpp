@@ -122,6 +122,7 @@ struct Dataset::Private
     std::optional<QPair<int, int>> changed; // columns, while several are being set: views hear of them once
     Cells before; // the open row as it stands in the table
     QSet<int> given; // its columns that were set, if only to the same value
+    int lostAnswers = 0; // when its editing began
 
     bool buffered = false;
     QHash<int, Cells> stored; // changed in the buffer: as it stands in the table
@@ -700,6 +701,7 @@ void Dataset::edit()
     if (beforeEdit)
         beforeEdit();
     d->before = d->store.cells(d->row());
+    d->lostAnswers = d->database ? d->database->lostAnswers() : 0;
     d->given.clear();
     d->state = State::Edit;
     ++d->edits;
@@ -751,8 +753,21 @@ void Dataset::store()
         d->store.replace(row, d->target().write({ isNew ? Cells() : d->before, now }));
     } catch (const RowChanged &) {
         showChangesOfOthers();
-        throw;
+        if (!isStoredUnheard())
+            throw;
+        d->store.replace(row, d->before);
     }
+}
+
+// The row is as the user wants it: nobody else has changed it, but the answer to the first post was lost.
+bool Dataset::isStoredUnheard() const
+{
+    if (d->database->lostAnswers() == d->lostAnswers)
+        return false;
+    for (int i = 0; i < columnCount(); ++i)
+        if (!isSame(columns().at(i).kind, d->before.at(i), d->store.raw(d->row(), i)))
+            return false;
+    return true;
 }
 
 // What the user typed stays, with what follows from it; everything else is as the other has left it. So a second post

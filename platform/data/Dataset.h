@@ -165,6 +165,7 @@ private:
     void setCell(int column, const QByteArray &text);
     void store();
     void showChangesOfOthers();
+    bool isStoredUnheard() const;
     void takeOut();
     void arrange();
 

@@ -26,6 +26,7 @@ private slots:
     void typedValues_data();
     void typedValues();
     void secondOfTwoUsersIsTold();
+    void answerThatWasLost();
     void columnsOfOthersMeetWithoutQuarrel();
     void joinWritesToItsTable();
     void neverChangesTwoRows();
@@ -270,6 +271,21 @@ void DatasetTest::secondOfTwoUsersIsTold()
     m_other->run(u"delete from goods where code = '0102'"_s);
     QVERIFY_THROWS_EXCEPTION(Refused, m_goods->post());
     QCOMPARE(m_goods->state(), Dataset::State::Edit);
+}
+
+// The server has stored it, and the user, who can't know, posts once more: no other user is to blame.
+void DatasetTest::answerThatWasLost()
+{
+    m_goods->set(u"price", 20);
+    m_other->run(u"update goods set price = 20.00 where code = '0102'"_s);
+    QVERIFY_THROWS_EXCEPTION(
+        ConnectionLost, m_shop->database().run(u"select pg_terminate_backend(pg_backend_pid())"_s));
+    m_goods->post();
+    QCOMPARE(m_goods->state(), Dataset::State::Browse);
+
+    m_goods->set(u"price", 21);
+    m_other->run(u"update goods set price = 22 where code = '0102'"_s);
+    QVERIFY_THROWS_EXCEPTION(RowChanged, m_goods->post());
 }
 
 void DatasetTest::columnsOfOthersMeetWithoutQuarrel()
