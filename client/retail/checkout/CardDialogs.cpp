@@ -1,8 +1,10 @@
 #include "client/retail/checkout/CardDialogs.h"
 
 #include "client/shell/Passwords.h"
+#include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/shell/Speech.h"
+#include "platform/data/Dataset.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 #include "platform/widgets/Dialog.h"
@@ -80,7 +82,7 @@ public:
 protected:
     FieldGroup &fields() { return m_form->fields(); }
     double number(QStringView field) { return fields().text(field).toDouble(); }
-    double held(QStringView column) const { return rounded(m_card.first().number(column)); }
+    double held(QStringView column) const { return rounded(m_card.value(column).toDouble()); }
     [[noreturn]] void refuse(QStringView field, const QString &text)
     {
         fields().focus(*fields().field(field));
@@ -106,20 +108,24 @@ private:
             { { u"CardName"_s, QString() }, { u"SexID"_s, QString() }, { u"PhoneNumber"_s, QString() } });
         if (typed.isEmpty())
             return;
-        m_card = m_session.database().run(uR"(
+        Dataset found(m_session.database());
+        found.open(uR"(
             select * from Base_Info_Card where beactive = '是' and IsNo_blocked <> '是' and (CardCode = upper(:typed) or PhoneNumber = :typed)
-            order by CardCode = upper(:typed) desc, CardName limit 1)"_s,
+            order by CardCode = upper(:typed) desc, CardName)"_s,
             { { u"typed"_s, typed } });
+        if (found.isEmpty())
+            throw Refused(u"记录数为零,请重新查找"_s);
+        if (!pickRecord(this, m_session, found, u"Card_jifen_Manage"_s, u"会员卡积分管理"_s, typed)) // a family's phone
+            throw Refused();
+        m_card = found.values();
         try {
-            if (m_card.isEmpty())
-                throw Refused(u"记录数为零,请重新查找"_s);
             offer();
         } catch (const Refused &) {
             m_card = {};
             throw;
         }
-        fields().setValues(m_card.first().values());
-        m_payment.cardId = m_card.first().text(u"CardID");
+        fields().setValues(m_card);
+        m_payment.cardId = m_card.value(u"CardID").toString();
         if (auto *const amount = qobject_cast<QLineEdit *>(focusWidget()))
             amount->selectAll(); // what is typed replaces what is proposed
         if (!asksPassword())
@@ -131,12 +137,12 @@ private:
         say(u"请输入密码"_s);
     }
 
-    bool asksPassword() const { return m_card.first().text(u"AskPassword") == u"是"; }
+    bool asksPassword() const { return m_card.value(u"AskPassword").toString() == u"是"; }
 
     // A card that never got one of its own has that of all new cards.
     void checkPassword()
     {
-        const QString own = m_card.first().text(u"mima"), typed = m_password->fields().text(u"mima"),
+        const QString own = m_card.value(u"mima").toString(), typed = m_password->fields().text(u"mima"),
                       ofNewCards = m_session.setting(u"零售控制"_s, u"会员卡初始密码"_s);
         const bool fits = own.isEmpty() ? !typed.isEmpty() && typed == ofNewCards
                                         : passwordFits(own, typed, m_session.setting(u"系统信息"_s, u"职员密码密钥"_s));
@@ -157,7 +163,7 @@ private:
     FieldForm *m_form, *m_password;
     QLabel *m_hint;
     QPushButton *m_confirm;
-    Rows m_card;
+    Values m_card;
 };
 
 class TLs_pos_czk : public CardDialog

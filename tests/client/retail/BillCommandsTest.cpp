@@ -61,6 +61,8 @@ private slots:
         shop.database().run(
             u"update Base_Info_Card set mima = :password, AskPassword = '是' where CardCode = '7WWW00002'"_s,
             { { u"password"_s, storedPassword(u"2468"_s) } });
+        shop.database().run(u"update Base_Info_Card set PhoneNumber = '12000001008' "
+                            "where CardCode = '7WWW00001'"_s); // her husband has the same
         scan(u"01020001"_s);
         press(u"Up"_s);
         type(u"18"_s); // 302.40
@@ -71,7 +73,14 @@ private slots:
                     const Answer less(u"卡上余额不足,是否余额加现金方式结账?"_s);
                     const Answer wrong(u"密码错误"_s);
                     const Answer card(u"储值卡管理"_s, [this] {
-                        scan(u"12000001008"_s); // by its holder's phone
+                        {
+                            const Answer whose(u"会员卡积分管理"_s, [this] {
+                                show(u"card-family"_s);
+                                press(u"Down, Return"_s);
+                            });
+                            scan(u"12000001008"_s); // by its holder's phone
+                            QTest::qWait(20);
+                        }
                         type(u"1111"_s);
                         press(u"Return, Return"_s);
                         QTest::qWait(20);
