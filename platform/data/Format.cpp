@@ -71,6 +71,8 @@ int decimalsOf(QStringView pattern)
 
 QString formattedNumber(double number, const QString &pattern)
 {
+    if (pattern == u"0.00" || pattern == u"0") // most of them
+        return QString::number(rounded(number, int(pattern.size() / 2)) + 0.0, 'f', int(pattern.size() / 2));
     const QList<QStringView> sections = QStringView(pattern).split(u';');
     const double value = rounded(number, decimalsOf(sections.first()));
     if (value == 0 && sections.size() > 2)

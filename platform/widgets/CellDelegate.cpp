@@ -140,8 +140,11 @@ void CellDelegate::paint(
     painter->setFont(option.font);
     painter->setPen(shown.textColour.isValid() ? look::textInk(shown.textColour, background) : look::ink);
     QStaticText text = laidOut(shown.text, option.font);
-    if (text.size().width() > room.width())
+    if (text.size().width() > room.width()) {
+        if (room.width() < option.fontMetrics.horizontalAdvance(u'…')) // it would stand in the next cell
+            return;
         text = laidOut(option.fontMetrics.elidedText(shown.text, Qt::ElideRight, room.width()), option.font);
+    }
     const QSizeF spare = QSizeF(room.size()) - text.size();
     const double left = shown.alignment & Qt::AlignRight ? spare.width()
         : shown.alignment & Qt::AlignHCenter             ? spare.width() / 2

@@ -279,8 +279,8 @@ void GridModel::tick(int row, bool ticked)
         m_ticks.insert(key);
     else
         m_ticks.remove(key);
-    const QModelIndex changed = index(row, columnOf(tickField));
-    emit dataChanged(changed, changed);
+    const int column = columnOf(tickField);
+    emit dataChanged(index(0, column), index(rowCount() - 1, column)); // others may have the same key
 }
 
 QList<int> GridModel::tickedRows() const

@@ -90,20 +90,25 @@ public:
         const GridColumn &shown = model.column(column);
         Cell cell = { .text = model.text(row, column),
             .alignment = model.alignmentOf(column),
-            .columnColour = shown.colour,
-            .textColour = shown.textColour,
             .editable = model.flags(index).testFlag(Qt::ItemIsEditable) };
         if (const std::optional<bool> ticked = model.isTicked(row, column))
             cell.check = *ticked ? Qt::Checked : Qt::Unchecked;
+        giveColours(cell, row, shown);
+        return cell;
+    }
+
+    void giveColours(Cell &cell, int row, const GridColumn &shown) const
+    {
         const Grid &grid = m_view.m_grid;
-        cell.rowColour = grid.rowColour ? grid.rowColour(row) : model.rowColour(row);
+        cell.columnColour = shown.colour;
+        cell.textColour = shown.textColour;
+        cell.rowColour = grid.rowColour ? grid.rowColour(row) : m_view.m_model.rowColour(row);
         if (grid.cellColour)
             if (const QColor colour = grid.cellColour(row, shown.field); colour.isValid())
                 cell.columnColour = colour;
         if (grid.textColour)
             if (const QColor colour = grid.textColour(row, shown.field); colour.isValid())
                 cell.textColour = colour;
-        return cell;
     }
 
     Look lookNow(const QModelIndex &index, bool isSelected) const
@@ -245,11 +250,17 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
     setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
 
     connect(&model, &QAbstractItemModel::dataChanged, this, [this] {
-        showChanges(); // one number more decimals
         if (m_grid.m_numbersInSight)
             scheduleDelayedItemsLayout(); // or more digits
     });
-    connect(&model, &QAbstractItemModel::headerDataChanged, this, [this] { scheduleDelayedItemsLayout(); });
+    connect(&model, &QAbstractItemModel::headerDataChanged, this, [this] {
+        showChanges(); // one number more decimals
+        scheduleDelayedItemsLayout();
+    });
+    const auto showFrom = [this](const QModelIndex &, int first) { showChanges(first, INT_MAX); };
+    connect(&model, &QAbstractItemModel::rowsInserted, this, showFrom);
+    connect(&model, &QAbstractItemModel::rowsRemoved, this, showFrom);
+    connect(&model, &QAbstractItemModel::layoutChanged, this, [this] { showChanges(); });
     connect(&titles, &QHeaderView::sectionResized, this, [this](int column, int, int now) {
         if (!m_isSpreading && column < m_widths.size() && now > 0)
             m_widths[column] = now;
@@ -311,7 +322,8 @@ void GridView::currentChanged(const QModelIndex &current, const QModelIndex &pre
     QTableView::currentChanged(current, previous);
     if (current.isValid())
         m_column = current.column();
-    showChanges();
+    for (const int row : { previous.row(), current.row() })
+        showChanges(row, row);
 }
 
 // --- from cell to cell ---
@@ -749,7 +761,6 @@ void GridView::doItemsLayout()
 {
     spreadColumns();
     updateGeometries(); // Qt would also paint all anew
-    showChanges();
 }
 
 // --- frozen columns: painted over what is scrolled, so all that asks for a place must know ---
@@ -846,10 +857,14 @@ void GridView::scrollContentsBy(int dx, int dy)
 
 // --- painting ---
 
-void GridView::showChanges()
+void GridView::showChanges() { showChanges(0, INT_MAX); }
+
+void GridView::showChanges(int first, int last)
 {
-    if (!std::exchange(m_isChanging, true))
+    if (!m_changing)
         QMetaObject::invokeMethod(this, &GridView::paintChanged, Qt::QueuedConnection); // and before it is painted
+    const auto [from, to] = m_changing.value_or(QPair(first, last));
+    m_changing = { std::min(from, first), std::max(to, last) };
 }
 
 // Where Qt would paint whole rows, or all of them anew, as it does each time a cell opens or closes.
@@ -859,33 +874,38 @@ void GridView::unpainted(const std::function<void()> &work)
     viewport()->setAttribute(Qt::WA_UpdatesDisabled);
     work();
     viewport()->setAttribute(Qt::WA_UpdatesDisabled, wasDark);
-    showChanges();
 }
 
 void GridView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
     unpainted([&] { QTableView::selectionChanged(selected, deselected); });
+    for (const QItemSelection &rows : { selected, deselected })
+        for (const QItemSelectionRange &range : rows)
+            showChanges(range.top(), range.bottom());
 }
 
 void GridView::dataChanged(const QModelIndex &from, const QModelIndex &to, const QList<int> &roles)
 {
     unpainted([&] { QTableView::dataChanged(from, to, roles); });
+    showChanges(from.row(), to.row());
 }
 
 void GridView::focusInEvent(QFocusEvent *event)
 {
     unpainted([&] { QTableView::focusInEvent(event); });
+    showChanges();
 }
 
 void GridView::focusOutEvent(QFocusEvent *event)
 {
     unpainted([&] { QTableView::focusOutEvent(event); });
+    showChanges();
 }
 
 void GridView::paintChanged()
 {
     executeDelayedItemsLayout(); // in a paint event, it leaves traces beside the grid
-    m_isChanging = false;
+    const auto [first, last] = std::exchange(m_changing, {}).value_or(QPair(0, -1));
     const int rows = m_model.rowCount();
     if (rows == 0)
         m_onScreen.clear();
@@ -894,25 +914,35 @@ void GridView::paintChanged()
     int below = 0;
     for (int row = rowAt(0); row >= 0 && row < rows && below < viewport()->height(); ++row) {
         below = rowViewportPosition(row) + rowHeight(row);
-        if (const QRect changed = changedIn(row); !changed.isEmpty())
+        if (const QRect changed = changedIn(row, row < first || row > last); !changed.isEmpty())
             viewport()->update(changed);
     }
     if (m_onScreen.removeIf([rows](const auto &cell) { return cell.key().first >= rows; }) > 0)
         viewport()->update(0, below, viewport()->width(), viewport()->height() - below);
 }
 
-QRect GridView::changedIn(int row) const
+// The colours of a row may come from what others say.
+QRect GridView::changedIn(int row, bool onlyColours) const
 {
     const auto *const cells = static_cast<const GridCells *>(itemDelegate());
     QRect changed;
     for (int column = 0; column < m_model.columnCount(); ++column) {
         const QModelIndex index = m_model.index(row, column);
-        if (m_titles.isSectionHidden(column))
+        const QRect cell = visualRect(index).adjusted(0, 0, 1, 1) & viewport()->rect(); // with its lines
+        if (m_titles.isSectionHidden(column) || cell.isEmpty())
             continue;
-        const QRect cell = visualRect(index);
-        if (cell.intersects(viewport()->rect())
-            && m_onScreen.value({ row, column }) != cells->lookNow(index, m_gate->isSelected(index)))
-            changed |= cell.adjusted(0, 0, 1, 1); // with its lines
+        const auto before = m_onScreen.constFind({ row, column });
+        if (before == m_onScreen.cend()) {
+            changed |= cell;
+            continue;
+        }
+        CellDelegate::Look now = *before;
+        if (onlyColours)
+            cells->giveColours(now.cell, row, m_model.column(column));
+        else
+            now = cells->lookNow(index, m_gate->isSelected(index));
+        if (now != *before)
+            changed |= cell;
     }
     return changed;
 }
@@ -923,7 +953,7 @@ void GridView::paintAhead()
     paintChanged();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     QCoreApplication::sendPostedEvents(window(), QEvent::UpdateRequest);
-    showChanges(); // it may stay the current one
+    showChanges(currentIndex().row(), currentIndex().row()); // it may stay the current one
 }
 
 void GridView::painted(const QModelIndex &index, const QRect &rect, const CellDelegate::Look &look)
@@ -931,7 +961,7 @@ void GridView::painted(const QModelIndex &index, const QRect &rect, const CellDe
     if (m_painting.isEmpty())
         return;
     const QPair<int, int> cell(index.row(), index.column());
-    if (m_onScreen.value(cell) == look)
+    if (const auto before = m_onScreen.constFind(cell); before != m_onScreen.cend() && *before == look)
         return;
     if ((QRegion(rect & viewport()->rect()) - m_painting).isEmpty()) {
         m_onScreen.insert(cell, look);

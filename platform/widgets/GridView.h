@@ -4,6 +4,8 @@
 
 #include <QPointer>
 #include <QTableView>
+#include <climits>
+#include <optional>
 
 class Grid;
 class GridModel;
@@ -75,9 +77,10 @@ private:
     int nextEditable(int row, int fromVisual, bool forward) const;
     void followOffset();
     void showChanges(); // soon
+    void showChanges(int first, int last); // others can only have got another colour
     void unpainted(const std::function<void()> &work);
     void paintChanged(); // what looks otherwise by now, and nothing else
-    QRect changedIn(int row) const;
+    QRect changedIn(int row, bool onlyColours) const;
     void painted(const QModelIndex &index, const QRect &rect, const CellDelegate::Look &look);
     void paintFrozen(QPainter &painter);
     void paintNotice(QPainter &painter);
@@ -104,7 +107,7 @@ private:
     QRegion m_painting; // nothing: not on the screen
     bool m_hasNotice = false; // in place of rows
     bool m_isLeaving = false; // the current row, soon
-    bool m_isChanging = false; // cells are soon compared with the screen
+    std::optional<QPair<int, int>> m_changing; // rows that are soon compared with the screen
     mutable QHash<int, QPair<QString, int>> m_figures; // the longest of each column, and how wide that is
     QList<int> m_widths; // as set or dragged, without spare width
 };
