@@ -477,12 +477,23 @@ void BillLines::welcomeBack()
 void BillLines::settlePrices()
 {
     const Totals before = totals();
-    m_terms.forget();
     OnCounter goods = this->goods();
-    goods.changed = goods.articles();
-    m_terms.know(goods.changed, m_head.buyer());
+    const auto gifts = [&goods](const BillPrice &bill) {
+        QMap<QString, double> gifts;
+        for (const Priced &gift : bill.gifts)
+            gifts[goods.items[gift.item].article] = gift.pieces;
+        return gifts;
+    };
+    const QMap<QString, double> offered
+        = gifts(priceOf(goods.items, m_terms.hasChanged() ? m_terms.before() : m_terms.terms()));
+    m_terms.forget();
+    m_terms.know(goods.articles(), m_head.buyer());
     m_terms.settle(); // changeSince() tells
     goods.bill = priceOf(goods.items, m_terms.terms());
+    const QMap<QString, double> given = gifts(goods.bill);
+    for (const QString &article : goods.articles()) // a gift that the customer doesn't want stays away
+        if (offered.value(article) != given.value(article))
+            goods.changed += article;
     const bool isRefused
         = std::ranges::any_of(goods.bill.tariffs, [](const Tariff &each) { return !each.refusal.isEmpty(); });
     if (isRefused || !changes(goods).isEmpty()) {

@@ -380,6 +380,18 @@ private slots:
         QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 13.6);
     }
 
+    // The customer doesn't want it: it stays on the shelf.
+    void giftNotWanted()
+    {
+        offer(3, u"01020003"_s, u"6.8, 2, 1, 0, 100"_s);
+        const double left = stock(u"01020003"_s);
+        scan(u"01020003"_s);
+        scan(u"01020003"_s);
+        takeOut(2);
+        payCash();
+        QCOMPARE(stock(u"01020003"_s), left - 2);
+    }
+
     // While a bill waits, an offer ends, a card is blocked and another bill uses up what members get for less.
     void recalled()
     {
