@@ -20,7 +20,7 @@ Tenders::Tenders(Dataset &rows, double listed, double sum)
     : m_rows(rows)
     , m_listed(rounded(listed))
     , m_sum(rounded(sum))
-    , m_paid(m_sum < 0 ? m_sum : rounded(m_sum, 1)) // a refund gives back what was paid
+    , m_paid(rounded(m_sum, 1))
     , m_roundOff(rounded(m_sum - m_paid))
 {
     if (rows.isEmpty())

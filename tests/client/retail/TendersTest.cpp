@@ -56,6 +56,7 @@ private slots:
         add("too much by card", 12.3, 0, { { card, u"20"_s } }, 0, 0, 0, u"非现金实收金额汇总不能大于"_s);
         add("too little", 12.3, 0, { { cash, u"10"_s } }, 0, 0, 0, u"找零不能为负"_s);
         add("money back", -30, 0, { { cash } }, 0, -30, 0);
+        add("back as it was paid, without cents", -12.34, 0, { { cash } }, -0.04, -12.3, 0);
         add("part of it to the card", -30, 0, { { card, u"-10"_s }, { cash } }, 0, -20, 0);
         add("paid out by bank", 16.8, 0, { { card, u"-100"_s }, { cash, u"116.8"_s } }, 0, 0, 0,
             u"正常销售银行卡不能为负数"_s);
