@@ -36,6 +36,12 @@ select SBP_ls_Card_ChongZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满', '�
 select expect('top-up', row((card('7WWW00003')).ye, (card('7WWW00003')).ljCashMoney, book('现金') - :cash)::text,
               '(430.00,400.00,200.00)');
 select expect('its drawer', (select sktid from drawer_cash where djbh = 'LCZ00019999'), 'LSA');
+-- Who takes the money for slips has no shift, or hers is at the till where she was before.
+insert into retmast (lshh, sktid, shky, rq, ontime)
+values ('SLIP', 'LSC', '尹小满', to_char(clock_timestamp(), 'yyyy-mm-dd'), '23:59:59');
+select take_cash('LCZ00019996', 5, '', '尹小满'), take_cash('LCZ00019996', -5, '', '尹小满');
+select expect('the drawer of her last bill', (select min(sktid) from drawer_cash where djbh = 'LCZ00019996'), 'LSC');
+delete from retmast where lshh = 'SLIP';
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019999'', ''7WWW00003'', 300, 0, '''', '''')', '3', '另一笔金额');
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019997'', ''7WWW00003'', 100.555, 0, '''', '''')', '1', '两位小数');
 

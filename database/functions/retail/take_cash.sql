@@ -1,18 +1,24 @@
--- Cash that comes without a bill, or goes back: into the drawer of the till where she was last at work today. Where
--- slips are written there is none.
+-- Cash that comes without a bill, or goes back: into the drawer of the till where she was last at work today, as the
+-- money that she took there or the beginning of her shift says. Where slips are written there is none.
 create or replace function take_cash(djbh text, money numeric, zhy text, username text) returns void
 language plpgsql as $$
 declare
     today constant text := to_char(clock_timestamp(), 'yyyy-mm-dd');
-    shift retskyls;
+    place record;
 begin
     if coalesce(money, 0) = 0 then
         return;
     end if;
-    select * into shift from retskyls s where s.shky = username and (s.biaoshi = '' or s.lgrq = today)
-    order by s.djbh like 'LHJ%', s.shgshj desc limit 1;
+    select p.till, p.staff into place from (
+        select substr(s.djbh, 4, 3) as till, s.shkyid as staff, to_char(s.shgshj, 'yyyy-mm-dd hh24:mi:ss') as since,
+               s.djbh like 'LHJ%' as is_station
+        from retskyls s where s.shky = username and (s.biaoshi = '' or s.lgrq = today)
+        union all
+        select t.sktid, t.shkyid, t.rq || ' ' || t.ontime, false from takings t
+        where (t.rq, t.shky) = (today, username) and t.sktid <> '') p
+    order by p.is_station, p.since desc limit 1;
     insert into drawer_cash (djbh, zhy, rq, ontime, sktid, shkyid, shky, sshje)
-    values (djbh, zhy, today, to_char(clock_timestamp(), 'hh24:mi:ss'), coalesce(substr(shift.djbh, 4, 3), ''),
-            coalesce(shift.shkyid, ''), username, money);
+    values (djbh, zhy, today, to_char(clock_timestamp(), 'hh24:mi:ss'), coalesce(place.till, ''),
+            coalesce(place.staff, ''), username, money);
     perform move_money('cash', djbh, greatest(money, 0), greatest(-money, 0), zhy => zhy, ywy => username);
 end $$;
