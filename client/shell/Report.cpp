@@ -94,8 +94,7 @@ void Report::design(QWidget *at)
         return;
     ReportTemplate design = ReportTemplate::parse(chosen->text);
     if (design.title.isEmpty())
-        design.title
-            = data.sources.isEmpty() ? QFileInfo(chosen->name).completeBaseName() : data.sources.constFirst().title;
+        design.title = data.sources.isEmpty() ? chosen->title : data.sources.constFirst().title;
     designReport(at, design, data,
         { .save = chosen->save,
             .saveAs = [at, name = chosen->name](const QByteArray &text) { exportTemplate(at, text, name); },
@@ -143,7 +142,8 @@ std::optional<Report::Chosen> Report::chooseCoded(QWidget *at, bool toDesign)
                     .affected()
                 == 0)
                 throw Refused(u"这张报表已经被删除，请用“另存为”保存到文件。"_s);
-        } };
+        },
+        templates.text(u"ReportName") };
 }
 
 std::optional<Report::Chosen> Report::chooseFile(QWidget *at, bool toDesign)
@@ -169,9 +169,11 @@ std::optional<Report::Chosen> Report::chooseFile(QWidget *at, bool toDesign)
 
 Report::Chosen Report::file(const QString &path)
 {
-    return { readFile(path).value_or(QByteArray()), path, [path](const QByteArray &text) {
-                QDir().mkpath(QFileInfo(path).path());
-                if (!writeFile(path, text))
-                    throw Refused(u"无法写入文件: "_s + path);
-            } };
+    return { readFile(path).value_or(QByteArray()), path,
+        [path](const QByteArray &text) {
+            QDir().mkpath(QFileInfo(path).path());
+            if (!writeFile(path, text))
+                throw Refused(u"无法写入文件: "_s + path);
+        },
+        QFileInfo(path).completeBaseName() };
 }

@@ -43,6 +43,7 @@ private:
         QByteArray text;
         QString name; // of its file
         std::function<void(const QByteArray &text)> save;
+        QString title; // as people call it
     };
     std::optional<Chosen> choose(QWidget *at, bool toDesign);
     std::optional<Chosen> chooseCoded(QWidget *at, bool toDesign);

@@ -139,6 +139,23 @@ private slots:
         QCOMPARE(templatesOf(u"XSA"_s), u"XSA_冷链运输横版.frf"_s);
     }
 
+    // A receipt that shows no rows is called as its template is.
+    void designIsCalledAsItsTemplate()
+    {
+        const Answer designed(u"报表设计 - 收据"_s, [] { qApp->activeModalWidget()->close(); });
+        const Answer managed(u"报表选择"_s, [] {
+            {
+                const Answer named(u"添加报表"_s, [] {
+                    type(u"收据"_s);
+                    press(u"Return"_s);
+                });
+                press(u"Alt+A"_s);
+            }
+            press(u"Return"_s);
+        });
+        Report(session, ReportCode{ u"CardValueManage"_s, u"基础信息"_s }).design(&window);
+    }
+
     // What the designer saves is what prints next.
     void designsAFile()
     {
