@@ -250,10 +250,10 @@ void TLs_Pos_ShouKuan::offerRewards()
         order by p.youxj)"_s,
         bill);
     for (const Rows::Row reward : rewards) {
-        if (reward.number(u"lscx_yhje") <= 0
-            || (asks && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel })))
+        const double money = reward.number(u"lscx_yhje");
+        if (money == 0 || (asks && money > 0 && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel })))
             continue;
-        m_tenders.setRebate(reward.number(u"lscx_yhje"));
+        m_tenders.setRebate(money);
         m_rebateField->setText(formatted(m_tenders.rebate()));
         m_remark->setText(reward.text(u"Remark"));
     }

@@ -37,6 +37,23 @@ class OffersTest : public QObject, OpenTill
         till->lines().rows().moveTo(row);
         till->lines().remove();
     }
+    void bringBack(const QString &article, int pieces) // without a receipt
+    {
+        storePassword(
+            shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
+        scan(article);
+        till->lines().rows().moveTo(0);
+        till->lines().rows().set(u"shl", -pieces);
+        Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
+        Answer allows(u"高级口令认证"_s, [] {
+            type(u"zrn"_s);
+            press(u"Return"_s);
+            type(u"secret"_s);
+            press(u"Return, Return"_s);
+        });
+        asks.mustBeAsked = yes.mustBeAsked = allows.mustBeAsked = false; // once is enough
+        till->lines().store();
+    }
     void suspend()
     {
         const Answer remark(u"零售挂账备注"_s);
@@ -257,27 +274,31 @@ private slots:
     {
         offer(4, u"01020001"_s, u"15, 1, 0, 0, 100"_s);
         offer(4, u"01020003"_s, u"0, 1, 0, 0, 100"_s);
-        storePassword(
-            shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
-        scan(u"01020003"_s);
-        till->lines().rows().moveTo(0);
-        till->lines().rows().set(u"shl", -2);
-        {
-            const Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
-            const Answer allows(u"高级口令认证"_s, [] {
-                type(u"zrn"_s);
-                press(u"Return"_s);
-                type(u"secret"_s);
-                press(u"Return, Return"_s);
-            });
-            till->lines().store();
-        }
+        bringBack(u"01020003"_s, 2);
         scan(u"01020003"_s);
         QCOMPARE(
             value(u"select string_agg(shl || ' ' || sshje, ', ' order by plh) from tmp_pos_mxls where spid <> ''"_s),
             u"-2 0.00, 1 0.00"_s);
         takeOut(0);
         QCOMPARE(paid(), 6.8);
+    }
+
+    // What a large bill has made cheaper brings no more when it comes back.
+    void largeBillComesBack()
+    {
+        setUp(u"启用满一定金额优惠促销"_s, u"是"_s);
+        shop.database().run(u"insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney) "
+                            "values (1, '满100减10', 100, 10)"_s);
+        const double inTheDrawer = book(u"现金"_s);
+        for (int i = 0; i < 6; ++i)
+            scan(u"01020001"_s);
+        payCash();
+        QCOMPARE(book(u"现金"_s), inTheDrawer + 100.8 - 10);
+        bringBack(u"01020001"_s, 6);
+        payCash();
+        QCOMPARE(book(u"现金"_s), inTheDrawer);
+        QCOMPARE(faults(), QString());
+        setUp(u"启用满一定金额优惠促销"_s, u"否"_s);
     }
 
     // Two of three cost a member 3 yuan, the third 6.50: typed as one line, or scanned before he shows his card. When

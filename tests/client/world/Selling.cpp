@@ -326,9 +326,9 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     till.cashier.setUp(u"零售收款后直接减库存"_s, dice.oneIn(2) ? u"是"_s : u"否"_s);
     Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
     const qint64 worth = world.worth(goods), earned = world.areLargeBillsRewarded ? reward(worth) : 0,
-                 rebate = earned > 0 ? earned
-        : dice.oneIn(5)              ? worth / 1000 * 10
-                                     : 0;
+                 rebate = earned != 0 ? earned
+        : dice.oneIn(5)               ? worth / 1000 * 10
+                                      : 0;
     Values known = till.context();
     known.set({ { u"lshh"_s, bill.serial() }, { u"djbh"_s, bill.number() }, { u"youxj"_s, 1 } });
     check(u"reward for a large bill"_s, earned,

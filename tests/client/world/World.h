@@ -26,8 +26,8 @@ inline const QMap<QString, QString> cards{ { storedValue, u"7WWW00002"_s }, { po
 inline const QMap<QString, int> rates{ { u"8WWW00001"_s, 90 } };
 }
 
-// What is taken off a bill from a hundred yuan on.
-constexpr qint64 reward(qint64 worth) { return worth >= 10000 ? 1000 : 0; }
+// What is taken off a bill from a hundred yuan on, and off what so much brings without a receipt.
+constexpr qint64 reward(qint64 worth) { return worth >= 10000 ? 1000 : worth <= -10000 ? -1000 : 0; }
 
 template <class Amounts> qint64 sumOf(const Amounts &amounts)
 {
