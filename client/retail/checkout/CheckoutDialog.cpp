@@ -250,7 +250,9 @@ void TLs_Pos_ShouKuan::offerRewards()
         order by p.youxj)"_s,
         bill);
     for (const Rows::Row reward : rewards) {
-        const double money = reward.number(u"lscx_yhje");
+        const double paid = m_tenders.paid(),
+                     money = std::clamp(reward.number(u"lscx_yhje"), std::min(paid, 0.0),
+                         std::max(paid, 0.0)); // what came back may have paid for nearly all
         if (money == 0 || (asks && money > 0 && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel })))
             continue;
         m_tenders.setRebate(money);

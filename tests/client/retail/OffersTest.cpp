@@ -297,8 +297,18 @@ private slots:
         bringBack(u"01020001"_s, 6);
         payCash();
         QCOMPARE(book(u"现金"_s), inTheDrawer);
+
+        setUp(u"满一定金额优惠特价商品不参与促销"_s,
+            u"是"_s); // 112 yuan of it leave 5.60 to pay, which is less than the rebate
+        shop.database().run(u"update spkfk set is_tjsp = '是' where spbh = '01020009'"_s);
+        bringBack(u"01020009"_s, 4);
+        for (int i = 0; i < 7; ++i)
+            scan(u"01020001"_s);
+        payCash();
+        QCOMPARE(book(u"现金"_s), inTheDrawer);
         QCOMPARE(faults(), QString());
         setUp(u"启用满一定金额优惠促销"_s, u"否"_s);
+        shop.database().run(u"update spkfk set is_tjsp = '否' where spbh = '01020009'"_s);
     }
 
     // Two of three cost a member 3 yuan, the third 6.50: typed as one line, or scanned before he shows his card. When
