@@ -110,6 +110,13 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
             command.work = [this](BillScreen &) { patient().focus(*patient().field(u"CardCode")); };
         else if (command.name == u"Action_hykkslr")
             command.work = [this](BillScreen &) { enterCard(true); };
+        else if (command.name == u"act_GuaZhang" || command.name == u"tbtm_tiqu_huajia") // bring back what has waited
+            command.work = [this, work = command.work](BillScreen &bill) {
+                work(bill);
+                if (bill.head().row().text(u"CardCode") != m_card.value(u"CardCode").toString()
+                    && prescribesForAnother())
+                    warnOfAnother();
+            };
     kind.onNext = [this](BillScreen &) {
         if (m_billed == patient().text(u"chfdjbh"))
             m_owner = m_card.value(u"CardCode").toString();
@@ -274,11 +281,8 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
     readHistory(code);
     m_prescription->lines().dropUnfinished();
     if (prescribesForAnother()) {
-        const Dataset &head = m_prescription->head().row();
-        if (code.isEmpty() || head.text(u"CardCode") != code)
-            m_prescription->warnSoon(
-                u"处方里还有上一位病人%1的商品，再扫描的也算在这一位名下。\n请先按 F12 收款，或按 F10 挂账，再给下一位病人开方。"_s
-                    .arg(head.text(u"CardName")));
+        if (code.isEmpty() || m_prescription->head().row().text(u"CardCode") != code)
+            warnOfAnother();
         return true;
     }
     m_prescription->dropCard();
@@ -303,6 +307,13 @@ bool TFrmClinicDiagnose::prescribesForAnother()
         return false;
     const QString card = head.text(u"CardCode");
     return !fillsPrescription() || (!card.isEmpty() && card != m_card.value(u"CardCode").toString());
+}
+
+void TFrmClinicDiagnose::warnOfAnother()
+{
+    m_prescription->warnSoon(
+        u"处方里是另一位顾客%1的商品，再扫描的也算在这一位名下。\n请先收款或挂账，再给左边的病人开方。"_s.arg(
+            m_prescription->head().row().text(u"CardName")));
 }
 
 // A written one, whose number stands where that of the case would.

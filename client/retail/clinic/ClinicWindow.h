@@ -35,6 +35,7 @@ private:
     void showPatient();
     void goOn(); // to what is done for her
     bool prescribesForAnother();
+    void warnOfAnother();
     bool fillsPrescription();
     void writeHead(); // of the prescription: which case, and whose
     void enterCard(bool isNew);

@@ -70,12 +70,12 @@ private slots:
         QCOMPARE(value(stored.arg(u"="_s)), u"6WWW00001 headache 38.5"_s);
 
         {
-            const Answer whose(u"处方里还有上一位病人王秀英的商品"_s);
+            const Answer whose(u"处方里是另一位顾客王秀英的商品"_s);
             press(u"Ctrl+N"_s); // her goods are still there, and hers
             QTest::qWait(20);
         }
         {
-            const Answer whose(u"处方里还有上一位病人王秀英的商品"_s);
+            const Answer whose(u"处方里是另一位顾客王秀英的商品"_s);
             type(u"6WWW00002"_s);
             press(u"Return"_s);
             QTest::qWait(20);
@@ -83,7 +83,7 @@ private slots:
         QCOMPARE(clinic->prescription().head().row().text(u"CardCode"), u"6WWW00001"_s);
         QCOMPARE(clinic->prescription().head().row().text(u"chfdjbh"), first);
         {
-            const Answer whose(u"处方里还有上一位病人王秀英的商品"_s, [] {
+            const Answer whose(u"处方里是另一位顾客王秀英的商品"_s, [] {
                 picture(QApplication::activeModalWidget(), u"clinic-before"_s);
                 press(u"Return"_s);
             });
@@ -183,6 +183,13 @@ private slots:
         numbers += prescribe(u"6WWW00001"_s);
         QCOMPARE(numbers.size(), 4);
         clinic->prescription().giveUpGoods();
+        {
+            const Answer list(u"零售挂账单提取"_s, u"Down, Return"_s), whose(u"处方里是另一位顾客李国华的商品"_s);
+            press(u"F10"_s); // and the doctor reads whose they are
+            QTest::qWait(20);
+        }
+        QCOMPARE(clinic->prescription().head().row().text(u"CardCode"), u"6WWW00002"_s);
+        clinic->prescription().giveUpGoods();
         clinic.reset();
     }
 
@@ -235,8 +242,10 @@ private slots:
         scan(u"6WWW00001"_s);
         shop.database().run(u"update tmp_pos_mast_hj set chfdjbh = ''"_s); // it came from the counter
         {
-            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s),
+                whose(u"处方里是另一位顾客的商品"_s);
             press(u"F9"_s);
+            QTest::qWait(20);
         }
         scan(u"01020003"_s);
         {
