@@ -379,7 +379,10 @@ QString Shop::wrongCosts()
             select concat_ws(' ', l.djbh, g.spbh) as delivery, b.hw, b.gebjj * l.hshj / l.dj as cost,
                    (select count(*) from ywmxk p where p.djbh like 'JH%' and p.GuidPiCi in (l.GuidPiCi, b.GuidPiCi)) as papers
             from ywmxk l join spkfk g using (spid) join Store_pihao_pici b on b.pici_from = l.GuidPiCi
-            where l.djbh like 'JHA%' and b.shl > 0 and l.dj > 0)"_s))
+            where l.djbh like 'JHA%' and b.shl > 0 and l.dj > 0
+                -- A line of a count has one price for all batches of its number.
+                and not exists (select from splsk k where (k.hw, k.spid) = (b.hw, b.spid) and k.djbh like 'CPD%'
+                                group by k.djbh, k.dj_sn having count(*) > 1))"_s))
         if (const Prices prices = agreed.value(left.text(u"delivery")); !prices.isEmpty()) {
             // Each paper's amount is rounded to a cent. The last piece may bear it all.
             const qint64 cost = hundredths(left.number(u"cost")), rounding = 1 + left.integer(u"papers") / 2;
