@@ -29,10 +29,10 @@ begin
     perform copy_rows('tmp_pos_mast', 'pos_mast', 'lshh', lshh);
     perform copy_rows('tmp_pos_mxls', 'pos_mxls', 'lshh', lshh,
                       jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
-    update pos_mxls l set je = n.je, she = n.paid - n.je, ml = n.je - l.chbje -- a rebate is no income
-    from (select t.plh, t.sshje - t.yhje as paid, net_of_tax(t.sshje - t.yhje, t.shlv) as je from pos_mxls t
+    update pos_mxls l set je = n.je, she = l.sshje - n.je
+    from (select t.plh, net_of_tax(t.sshje, t.shlv) as je from pos_mxls t
           where t.lshh = bill.lshh and t.sale_xiaoph = '') n
-    where l.lshh = bill.lshh and l.plh = n.plh and (l.je, l.she) is distinct from (n.je, n.paid - n.je);
+    where l.lshh = bill.lshh and l.plh = n.plh and (l.je, l.she) is distinct from (n.je, l.sshje - n.je);
     insert into pos_jels select kept.* from tmp_pos_jels j, jsonb_populate_record(null::pos_jels, to_jsonb(j)) kept
     where j.lshh = bill.lshh and (j.sshje <> 0 or j.jsfsid = book_of('cash'));
 

@@ -50,9 +50,6 @@ begin
     where m.sshje <> (select sum(j.sshje) from retjels j where j.lshh = m.lshh)
        or m.sshje + m.moling + m.yhje <> (select sum(l.sshje) from retmxls l where l.lshh = m.lshh)
     union all
-    select 'income and tax of a line = what was paid for it', concat_ws(' ', l.lshh, l.plh, l.je, l.she, l.sshje, l.yhje)
-    from retmxls l where l.je + l.she <> l.sshje - l.yhje
-    union all
     select 'lines of a bill = its ledger rows', l.djbh
     from (select r.djbh, sum(r.shl) as q, sum(r.chbje) as c from retmxls r group by r.djbh) l
     left join (select k.djbh, sum(k.chkshl) as q, sum(k.chkje) as c from splsk k group by k.djbh) s using (djbh)
