@@ -93,8 +93,14 @@ public:
             .editable = model.flags(index).testFlag(Qt::ItemIsEditable) };
         if (const std::optional<bool> ticked = model.isTicked(row, column))
             cell.check = *ticked ? Qt::Checked : Qt::Unchecked;
+        cell.rowColour = rowColour(row);
         giveColours(cell, row, shown);
         return cell;
+    }
+
+    QColor rowColour(int row) const
+    {
+        return m_view.m_grid.rowColour ? m_view.m_grid.rowColour(row) : m_view.m_model.rowColour(row);
     }
 
     void giveColours(Cell &cell, int row, const GridColumn &shown) const
@@ -102,7 +108,6 @@ public:
         const Grid &grid = m_view.m_grid;
         cell.columnColour = shown.colour;
         cell.textColour = shown.textColour;
-        cell.rowColour = grid.rowColour ? grid.rowColour(row) : m_view.m_model.rowColour(row);
         if (grid.cellColour)
             if (const QColor colour = grid.cellColour(row, shown.field); colour.isValid())
                 cell.columnColour = colour;
@@ -925,6 +930,7 @@ void GridView::paintChanged()
 QRect GridView::changedIn(int row, bool onlyColours) const
 {
     const auto *const cells = static_cast<const GridCells *>(itemDelegate());
+    const QColor rowColour = onlyColours ? cells->rowColour(row) : QColor();
     QRect changed;
     for (int column = 0; column < m_model.columnCount(); ++column) {
         const QModelIndex index = m_model.index(row, column);
@@ -937,10 +943,12 @@ QRect GridView::changedIn(int row, bool onlyColours) const
             continue;
         }
         CellDelegate::Look now = *before;
-        if (onlyColours)
+        if (onlyColours) {
+            now.cell.rowColour = rowColour;
             cells->giveColours(now.cell, row, m_model.column(column));
-        else
+        } else {
             now = cells->lookNow(index, m_gate->isSelected(index));
+        }
         if (now != *before)
             changed |= cell;
     }
@@ -950,10 +958,12 @@ QRect GridView::changedIn(int row, bool onlyColours) const
 void GridView::paintAhead()
 {
     const QScopedValueRollback leaving(m_isLeaving, true);
-    paintChanged();
+    const int row = currentIndex().row();
+    executeDelayedItemsLayout();
+    viewport()->update(changedIn(row, false));
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     QCoreApplication::sendPostedEvents(window(), QEvent::UpdateRequest);
-    showChanges(currentIndex().row(), currentIndex().row()); // it may stay the current one
+    showChanges(row, row); // it may stay the current one
 }
 
 void GridView::painted(const QModelIndex &index, const QRect &rect, const CellDelegate::Look &look)
