@@ -88,9 +88,9 @@ private:
             if (!isAnswer && m_left > 0 && --m_left == 0) {
                 m_isCut = m_isAway.load();
                 if (m_isAnswered && send(server, piece.constData(), size, MSG_NOSIGNAL) == size)
-                    while (!piece.first(std::max<ssize_t>(read(server, piece.data(), piece.size()), 0))
-                                .contains(QByteArray("Z\0\0\0\5", 5)))
-                        ;
+                    for (ssize_t heard; (heard = read(server, piece.data(), piece.size())) > 0;) // 0: it was a farewell
+                        if (piece.first(heard).contains(QByteArray("Z\0\0\0\5", 5)))
+                            break;
                 return;
             }
             if (!isAnswer && m_loses && piece.first(size).contains(m_function))
