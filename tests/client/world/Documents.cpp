@@ -554,6 +554,19 @@ bool goOn(Shop &shop, Dice &dice)
     return true;
 }
 
+// Sometimes. Of two lines with the same goods nobody here could tell which one has stayed.
+void leaveOneOut(Dataset &lines, Dice &dice)
+{
+    if (lines.count() < 2 || !dice.oneIn(2))
+        return;
+    lines.moveTo(dice.upTo(lines.count()) - 1);
+    int alike = 0;
+    for (int row = 0; row < lines.count(); ++row)
+        alike += lines.textAt(row, u"spid") == lines.text(u"spid");
+    if (alike == 1)
+        lines.remove();
+}
+
 // All lines of a document, or one less. Not what others have taken from.
 bool reverse(Shop &shop, Dice &dice)
 {
@@ -572,10 +585,7 @@ bool reverse(Shop &shop, Dice &dice)
     draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == paper.number; };
     draft->command(u"jxdjchongh"_s);
     Dataset &lines = draft->document.lines();
-    if (lines.count() > 1 && dice.oneIn(2)) {
-        lines.moveTo(dice.upTo(lines.count()) - 1);
-        lines.remove();
-    }
+    leaveOneOut(lines, dice);
     QList<Line> gone, standing = paper.lines;
     lines.eachRow([&] {
         const auto found = draft->find(standing);
@@ -621,10 +631,7 @@ bool change(Shop &shop, Dice &dice)
         return false;
     Dataset &lines = draft->document.lines();
     QList<Line> standing = before.lines, changed;
-    if (lines.count() > 1 && dice.oneIn(2)) {
-        lines.moveTo(dice.upTo(lines.count()) - 1);
-        lines.remove();
-    }
+    leaveOneOut(lines, dice);
     for (int row = 0; row < lines.count(); ++row) {
         lines.moveTo(row);
         const auto found = draft->find(standing);
