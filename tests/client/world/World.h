@@ -81,7 +81,7 @@ struct PriceTag
     {
         const qint64 alone = std::min(today, most), whole = (pieces + others) / 100, all = pieces * alone / 100,
                      named = offered ? offered : today, each = std::min(named, most),
-                     saving = std::min(whole / 3 * 300, pieces);
+                     saving = std::max(std::min(whole / 3 * 300, pieces), 0LL);
         const qint64 usual = std::min(isMember ? forMembers : price, most); // without rates
         if (offer == Offer::TwoCheapForMembers || offer == Offer::OneCheapEachDay)
             return pieces * usual / 100
