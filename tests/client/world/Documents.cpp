@@ -405,7 +405,8 @@ bool renameBatch(Shop &shop, Dice &dice)
     for (const QString &shelf : shop.world.things.keys()) {
         const QString article = shelf.section(u' ', 1, 1);
         if (shop.world.tags.contains(article) && !shop.world.isExpired(shelf) && !held.contains(article)
-            && !shop.world.isOnPaper(shelf) && shelf.count(u' ') == 2)
+            && !shop.world.isOnPaper(shelf.section(u' ', 1)) && shelf.count(u' ') == 2
+            && !(shop.other && shop.other->world.isOnPaper(shelf.section(u' ', 1)))) // it may be on its way here
             shelves += shelf;
     }
     if (shelves.isEmpty() || shop.offices[0]->save || shop.offices[1]->save)

@@ -324,11 +324,11 @@ struct World
             for (Bought &each : purchase.goods)
                 each.shelf = each.shelf == from ? to : each.shelf;
     }
-    bool isOnPaper(const QString &shelf) const
+    bool isOnPaper(const QString &boxes) const // article and batch
     {
         for (const Paper &paper : papers)
             for (const Line &line : paper.lines)
-                if (line.shelf == shelf)
+                if (line.shelf.section(u' ', 1) == boxes)
                     return true;
         return false;
     }
@@ -539,7 +539,7 @@ struct World
         for (const Agreed &each : goods.agreed) {
             basket[each.article] -= each.pieces;
             agreed[each.article] += each.pieces;
-            prices[each.article][each.price] += each.pieces;
+            prices[each.article][each.price] += std::max(each.pieces, 0LL);
             sum += each.pieces * each.price / 100;
         }
         for (const InBundle &part : bundle)
