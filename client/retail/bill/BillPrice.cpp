@@ -318,14 +318,15 @@ private:
             pieces[m_items[line.item].article] += isPresent ? 0 : line.pieces;
             worth[m_items[line.item].article] += line.worth();
         }
-        double counted = 0;
+        double bought = 0, back = 0;
         for (Priced &line : m_bill.lines) {
             const QString &article = m_items[line.item].article;
             const std::optional<double> from = articleOf(article).rebatedFrom;
             line.isRebated = from && rounded(std::abs(worth[article])) >= rounded(*from * std::abs(pieces[article]));
-            counted += line.isRebated ? line.worth() : 0;
+            if (line.isRebated)
+                (worth[article] < 0 ? back : bought) += line.worth();
         }
-        m_bill.rebates = rebates(m_terms.largeBills, rounded(counted));
+        m_bill.rebates = rebates(m_terms.largeBills, rounded(bought), rounded(-back));
     }
 
     QList<Item> m_items; // without what belongs to bundles
