@@ -297,7 +297,8 @@ void BillLines::checkRate(double percent)
         throw FieldRefused(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
 }
 
-// It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so.
+// It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so. The
+// list price is no price of hers, but for what comes back: that brings less by itself.
 void BillLines::takePrice(double price) { takePrice(price, listPrice()); }
 
 void BillLines::takePrice(double price, double listed)
@@ -309,7 +310,8 @@ void BillLines::takePrice(double price, double listed)
         throw FieldRefused(u"dj"_s, u"此商品的价格由“%1”决定，不能修改单价或打折"_s.arg(m_rows.text(u"cxtype")));
     if (listed > 0)
         checkRate(rounded(price / listed * 100));
-    const bool isKept = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s) : price != listed;
+    const bool isKept = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s)
+                                                         : price != listed || m_rows.number(u"shl") < 0;
     m_rows.set({ { u"is_gaijia"_s, isKept ? u"是"_s : u"否"_s }, { u"zhengdankoul"_s, 100 } });
 }
 
