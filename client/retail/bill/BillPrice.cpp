@@ -235,7 +235,7 @@ private:
         takeBundlePrice(tariff, m_items[places.first()].article, taken);
         takeMadePrices(tariff, places, back);
         if (rounded(tariff.worth(back) - back * taken.usualPrice) > 0)
-            tariff.hint = u"没有小票的退货按会员、促销等的最低价计算；有小票请在“零售POS退货”里退货"_s;
+            tariff.hint = u"没有小票的退货按会员、促销等的最低价计算；在“零售POS退货”里按日期和商品也能找到原单"_s;
         return tariff;
     }
 
