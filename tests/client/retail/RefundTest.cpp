@@ -309,6 +309,7 @@ private slots:
             const Answer takes(u"满30减3"_s), declines(u"满50减8"_s, u"Esc"_s);
             payCash();
         }
+        QCOMPARE(number(u"select sshje from sold_bills where djlx = '810' order by lshh desc limit 1"_s), 64.2);
         shop.database().run(u"delete from Retail_Promotion_MeetMoney"_s);
         openRefunds();
         bringBack(u"1"_s, { u"现金"_s }, u"Space, Down, Space"_s);
