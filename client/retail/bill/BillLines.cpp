@@ -76,6 +76,7 @@ void BillLines::beginIfEmpty()
     if (!m_rows.isEmpty())
         return;
     m_told.clear(); // another customer, maybe
+    m_declined.clear();
     m_onPrescription.clear();
     m_terms.begin();
 }
@@ -115,12 +116,18 @@ void BillLines::remove()
     if (isNew || m_rows.isEmpty())
         return;
     OnCounter goods = this->goods();
-    if (const qsizetype item = goods.rows.indexOf(m_rows.currentRow()); item >= 0)
+    const QString article = m_rows.text(u"spid");
+    m_declined.remove(article);
+    const qsizetype item = goods.rows.indexOf(m_rows.currentRow());
+    if (item >= 0)
         goods.items[item].pieces = 0;
     else // a gift may go by itself
         goods.changes += gone(m_rows.currentRow());
     price(goods);
     write(goods);
+    for (const Priced &gift : std::as_const(goods.bill.gifts))
+        if (item < 0 && goods.items[gift.item].article == article)
+            m_declined[article] = gift.pieces;
     const std::optional<double> doctorRate = m_head.buyer().doctorRate;
     m_head.freePrescription();
     if (m_head.buyer().doctorRate != doctorRate) // he has gone with his prescription
@@ -461,7 +468,9 @@ void BillLines::welcomeBack()
     const Totals before = totals();
     OnCounter goods = this->goods();
     goods.isKept = true;
-    goods.changed = goods.articles();
+    for (int row = 0; row < m_rows.count(); ++row) // one that the customer has left stays away
+        if (isGiven(row))
+            goods.changed += m_rows.textAt(row, u"spid");
     if (m_settings.blocksPrescription) {
         for (const Rows::Row line : answers.last())
             for (qsizetype i = 0; i < goods.rows.size(); ++i)

@@ -430,6 +430,13 @@ private slots:
         scan(u"01020003"_s);
         scan(u"01020003"_s);
         takeOut(2);
+        {
+            const Answer discount(u"零售整单折扣"_s, u"9, 0, Return, Return"_s), done(u"整单打折完成!"_s);
+            press(u"F7"_s);
+            QTest::qWait(20);
+        }
+        suspend();
+        recall();
         payCash();
         QCOMPARE(stock(u"01020003"_s), left - 2);
     }
