@@ -209,5 +209,5 @@ struct Rebate
     double money = 0;
     QString text = {};
 };
-// For what counts on a bill: the best of each priority.
-QList<Rebate> rebates(const QList<LargeBill> &offers, double counted);
+// For what counts on a bill, bought and brought back: the best of each priority.
+QList<Rebate> rebates(const QList<LargeBill> &offers, double bought, double back);

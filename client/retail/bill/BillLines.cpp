@@ -76,6 +76,7 @@ void BillLines::beginIfEmpty()
     if (!m_rows.isEmpty())
         return;
     m_told.clear(); // another customer, maybe
+    m_declined.clear();
     m_onPrescription.clear();
     m_terms.begin();
 }
@@ -115,12 +116,18 @@ void BillLines::remove()
     if (isNew || m_rows.isEmpty())
         return;
     OnCounter goods = this->goods();
-    if (const qsizetype item = goods.rows.indexOf(m_rows.currentRow()); item >= 0)
+    const QString article = m_rows.text(u"spid");
+    m_declined.remove(article);
+    const qsizetype item = goods.rows.indexOf(m_rows.currentRow());
+    if (item >= 0)
         goods.items[item].pieces = 0;
     else // a gift may go by itself
         goods.changes += gone(m_rows.currentRow());
     price(goods);
     write(goods);
+    for (const Priced &gift : std::as_const(goods.bill.gifts))
+        if (item < 0 && goods.items[gift.item].article == article)
+            m_declined[article] = gift.pieces;
     const std::optional<double> doctorRate = m_head.buyer().doctorRate;
     m_head.freePrescription();
     if (m_head.buyer().doctorRate != doctorRate) // he has gone with his prescription
@@ -297,7 +304,8 @@ void BillLines::checkRate(double percent)
         throw FieldRefused(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
 }
 
-// It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so.
+// It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so. The
+// list price is no price of hers, but for what comes back: that brings less by itself.
 void BillLines::takePrice(double price) { takePrice(price, listPrice()); }
 
 void BillLines::takePrice(double price, double listed)
@@ -309,7 +317,8 @@ void BillLines::takePrice(double price, double listed)
         throw FieldRefused(u"dj"_s, u"此商品的价格由“%1”决定，不能修改单价或打折"_s.arg(m_rows.text(u"cxtype")));
     if (listed > 0)
         checkRate(rounded(price / listed * 100));
-    const bool isKept = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s) : price != listed;
+    const bool isKept = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s)
+                                                         : price != listed || m_rows.number(u"shl") < 0;
     m_rows.set({ { u"is_gaijia"_s, isKept ? u"是"_s : u"否"_s }, { u"zhengdankoul"_s, 100 } });
 }
 
@@ -459,7 +468,9 @@ void BillLines::welcomeBack()
     const Totals before = totals();
     OnCounter goods = this->goods();
     goods.isKept = true;
-    goods.changed = goods.articles();
+    for (int row = 0; row < m_rows.count(); ++row) // one that the customer has left stays away
+        if (isGiven(row))
+            goods.changed += m_rows.textAt(row, u"spid");
     if (m_settings.blocksPrescription) {
         for (const Rows::Row line : answers.last())
             for (qsizetype i = 0; i < goods.rows.size(); ++i)

@@ -141,6 +141,7 @@ private:
     BillTerms m_terms;
     Rows m_written; // all lines, as the last change has left them
     int m_lostAnswers = 0; // when they were read
+    QMap<QString, double> m_declined; // gifts that an article has earned when the customer left some
     QStringList m_told; // of the stock of this bill's goods: once, however often they are scanned
     QHash<QString, bool> m_onPrescription; // of the goods that are known
     bool m_isChecking = false;

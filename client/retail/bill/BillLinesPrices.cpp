@@ -315,7 +315,8 @@ void BillLines::renewGifts(const OnCounter &goods, const QString &article, QJson
     const auto gift = std::ranges::find_if(
         goods.bill.gifts, [&](const Priced &each) { return goods.items[each.item].article == article; });
     const bool hasGift = gift != goods.bill.gifts.end();
-    if (!isUncertain() && rounded(given) == (hasGift ? gift->pieces : 0))
+    const double earned = hasGift ? gift->pieces : 0;
+    if (!isUncertain() && (rounded(given) == earned || m_declined.value(article, -1) == earned))
         return;
     for (const QJsonValue &each : std::as_const(old))
         changes += each;

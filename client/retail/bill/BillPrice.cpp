@@ -235,7 +235,7 @@ private:
         takeBundlePrice(tariff, m_items[places.first()].article, taken);
         takeMadePrices(tariff, places, back);
         if (rounded(tariff.worth(back) - back * taken.usualPrice) > 0)
-            tariff.hint = u"没有小票的退货按会员、促销等的最低价计算；有小票请在“零售POS退货”里退货"_s;
+            tariff.hint = u"没有小票的退货按会员、促销等的最低价计算；在“零售POS退货”里按日期和商品也能找到原单"_s;
         return tariff;
     }
 
@@ -318,14 +318,15 @@ private:
             pieces[m_items[line.item].article] += isPresent ? 0 : line.pieces;
             worth[m_items[line.item].article] += line.worth();
         }
-        double counted = 0;
+        double bought = 0, back = 0;
         for (Priced &line : m_bill.lines) {
             const QString &article = m_items[line.item].article;
             const std::optional<double> from = articleOf(article).rebatedFrom;
             line.isRebated = from && rounded(std::abs(worth[article])) >= rounded(*from * std::abs(pieces[article]));
-            counted += line.isRebated ? line.worth() : 0;
+            if (line.isRebated)
+                (worth[article] < 0 ? back : bought) += line.worth();
         }
-        m_bill.rebates = rebates(m_terms.largeBills, rounded(counted));
+        m_bill.rebates = rebates(m_terms.largeBills, rounded(bought), rounded(-back));
     }
 
     QList<Item> m_items; // without what belongs to bundles

@@ -253,7 +253,9 @@ void TLs_Pos_ShouKuan::offerRewards()
         const double paid = m_tenders.paid(),
                      money = std::clamp(reward.number(u"lscx_yhje"), std::min(paid, 0.0),
                          std::max(paid, 0.0)); // what came back may have paid for nearly all
-        if (money == 0 || (asks && money > 0 && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel })))
+        if (money == 0
+            || (asks && money > 0
+                && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel, .yesIsDefault = true })))
             continue;
         m_tenders.setRebate(money);
         m_rebateField->setText(formatted(m_tenders.rebate()));

@@ -1,10 +1,10 @@
 -- What each line of an open bill bears of a rebate: those that have earned it, or all when a cashier takes off more
--- than they cost.
+-- than they cost. What comes back beside the goods bears nothing of theirs.
 create or replace function rebate_shares(lshh text, rebate numeric) returns table (RowID bigint, yhje numeric)
 language sql stable as $$
     with line as (
         select l.RowID, l.plh, l.sshje, l.is_youhui = '是' as earns from tmp_pos_mxls l
-        where l.lshh = rebate_shares.lshh),
+        where l.lshh = rebate_shares.lshh and l.sshje * rebate_shares.rebate >= 0),
     bearer as (
         select b.RowID, b.sshje, sum(b.sshje) over (order by b.plh, b.RowID) as until, sum(b.sshje) over () as total
         from line b where b.earns

@@ -205,6 +205,11 @@ private slots:
             << u"满100打8折：满 100.00 元，优惠 24.00 元, 满100减3：满 100.00 元，优惠 3.00 元"_s;
         QTest::newRow("all of it comes back without a receipt") << QList{ of(u"A"_s, -3),
             of(u"B"_s, -2) } << -70.0 << u"满50减5：没有小票的退货满 50.00 元，少退 5.00 元"_s;
+        QTest::newRow("60 bought, and something comes back")
+            << QList{ of(u"A"_s, -2), of(u"B"_s, 3) } << 40.0 << u"满50减5：满 50.00 元，优惠 5.00 元"_s;
+        QTest::newRow("60 come back, and something is bought")
+            << QList{ of(u"A"_s, 2), of(u"B"_s, -3) } << -40.0 << u"满50减5：没有小票的退货满 50.00 元，少退 5.00 元"_s;
+        QTest::newRow("60 bought and 60 brought back") << QList{ of(u"A"_s, 6), of(u"B"_s, -3) } << 0.0 << QString();
         QTest::newRow("a special price doesn't count") << QList{ of(u"S"_s, 9) } << 180.0 << QString();
         QTest::newRow("just dear enough to count")
             << QList{ of(u"C"_s, 50) } << 55.0 << u"满50减5：满 50.00 元，优惠 5.00 元"_s;

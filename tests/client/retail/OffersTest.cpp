@@ -311,6 +311,17 @@ private slots:
         shop.database().run(u"update spkfk set is_tjsp = '否' where spbh = '01020009'"_s);
     }
 
+    // As members pay it, unless the cashier knows that he has paid the whole price.
+    void comesBackAtTheListPrice()
+    {
+        bringBack(u"01020003"_s, 1);
+        QCOMPARE(paid(), -6.5);
+        press(u"Up, Tab"_s);
+        type(u"6.8"_s);
+        press(u"Return"_s);
+        QCOMPARE(paid(), -6.8);
+    }
+
     // Two of three cost a member 3 yuan, the third 6.50: typed as one line, or scanned before he shows his card. When
     // some go back, the others are the cheap ones.
     void someAreCheap()
@@ -419,6 +430,13 @@ private slots:
         scan(u"01020003"_s);
         scan(u"01020003"_s);
         takeOut(2);
+        {
+            const Answer discount(u"零售整单折扣"_s, u"9, 0, Return, Return"_s), done(u"整单打折完成!"_s);
+            press(u"F7"_s);
+            QTest::qWait(20);
+        }
+        suspend();
+        recall();
         payCash();
         QCOMPARE(stock(u"01020003"_s), left - 2);
     }

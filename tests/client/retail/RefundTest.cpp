@@ -180,16 +180,22 @@ private slots:
         QTest::addColumn<QString>("sold");
         QTest::addColumn<QString>("back");
         QTest::addColumn<QString>("cost");
-        QTest::newRow("dearer") << u"01020001"_s << u"01020003"_s << u"16.8"_s;
-        QTest::newRow("cheaper") << u"01020003"_s << u"01020001"_s << u"6.8"_s;
+        QTest::addColumn<int>("reached"); // of this amount 5 yuan are taken off
+        QTest::newRow("dearer") << u"01020001"_s << u"01020003"_s << u"16.8"_s << 1000;
+        QTest::newRow("cheaper") << u"01020003"_s << u"01020001"_s << u"6.8"_s << 1000;
+        QTest::newRow("as a large bill") << u"01020001"_s << u"01020003"_s << u"11.8"_s << 10;
     }
     void besideWhatCameBack()
     {
         QFETCH(QString, sold);
         QFETCH(QString, back);
+        QFETCH(int, reached);
         storePassword(
             shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
         window.reset();
+        setUp(u"启用满一定金额优惠促销"_s, u"是"_s);
+        shop.database().run(u"insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney) "
+                            "values (1, '满减', %1, 5)"_s.arg(reached));
         open();
         const double left = stock(sold), others = stock(back);
         scan(back);
@@ -213,6 +219,8 @@ private slots:
         QCOMPARE(stock(sold), left);
         QCOMPARE(stock(back), others + 1);
         QCOMPARE(faults(), QString());
+        shop.database().run(u"delete from Retail_Promotion_MeetMoney"_s);
+        setUp(u"启用满一定金额优惠促销"_s, u"否"_s);
     }
 
     // Once a month at this price: what she brought back doesn't count.
@@ -301,6 +309,7 @@ private slots:
             const Answer takes(u"满30减3"_s), declines(u"满50减8"_s, u"Esc"_s);
             payCash();
         }
+        QCOMPARE(number(u"select sshje from sold_bills where djlx = '810' order by lshh desc limit 1"_s), 64.2);
         shop.database().run(u"delete from Retail_Promotion_MeetMoney"_s);
         openRefunds();
         bringBack(u"1"_s, { u"现金"_s }, u"Space, Down, Space"_s);

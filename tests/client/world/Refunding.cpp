@@ -73,10 +73,10 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
     purchase.goods.removeIf([](const Bought &each) { return each.pieces == 0; });
     world.countCheap(purchase, world.cheaply(purchase), 1);
     // What was paid less the price of what stays, and in the end neither more nor less.
-    const qint64 left = sumOf(purchase.paid),
-                 stays = World::worth(World::kept(purchase), purchase.tags, purchase.cheapPieces);
-    const qint64 cost
-        = purchase.isRewarded ? stays - reward(stays) : stays * purchase.due / std::max<qint64>(purchase.price, 1);
+    const Things stays = World::worth(World::kept(purchase), purchase.tags, purchase.cheapPieces);
+    const qint64 left = sumOf(purchase.paid), price = sumOf(stays),
+                 cost
+        = purchase.isRewarded ? price - reward(stays) : price * purchase.due / std::max<qint64>(purchase.price, 1);
     check(u"paid back"_s, rest ? std::clamp<qint64>(left - cost, 0, left) : left, due, rest ? 25 : 0);
 
     for (auto way = ways.cbegin(); way != ways.cend(); ++way)

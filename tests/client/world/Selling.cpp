@@ -258,8 +258,8 @@ Things chosenWays(const World &world, const PutAside &goods, qint64 due, Dice &d
 }
 
 // What he takes home, and what has paid for it.
-void sell(
-    Shop &shop, Till &till, const QString &bill, const PutAside &goods, qint64 worth, qint64 rebate, const Things &ways)
+void sell(Shop &shop, Till &till, const QString &bill, const PutAside &goods, const Things &worth, qint64 rebate,
+    const Things &ways)
 {
     World &world = shop.world;
     const qint64 due = sumOf(ways);
@@ -269,7 +269,7 @@ void sell(
         .card = receipt.head.first().text(u"CardCode"),
         .customer = receipt.head.first().text(u"CardName"),
         .goods = {},
-        .price = worth,
+        .price = sumOf(worth),
         .due = due,
         .paid = ways,
         .tags = world.signs(goods),
@@ -325,10 +325,12 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     const World &world = shop.world;
     till.cashier.setUp(u"零售收款后直接减库存"_s, dice.oneIn(2) ? u"是"_s : u"否"_s);
     Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-    const qint64 worth = world.worth(goods), earned = world.areLargeBillsRewarded ? reward(worth) : 0,
-                 rebate = earned != 0 ? earned
-        : dice.oneIn(5)               ? worth / 1000 * 10
-                                      : 0;
+    const Things worth = world.worth(goods);
+    const qint64 price = sumOf(worth), earned = world.areLargeBillsRewarded ? reward(worth) : 0,
+                 paid = hundredths(tenders.paid()), // what came back may have paid for nearly all
+        rebate = earned != 0 ? std::clamp<qint64>(earned, std::min<qint64>(paid, 0), std::max<qint64>(paid, 0))
+        : dice.oneIn(5)      ? price / 1000 * 10
+                             : 0;
     Values known = till.context();
     known.set({ { u"lshh"_s, bill.serial() }, { u"djbh"_s, bill.number() }, { u"youxj"_s, 1 } });
     check(u"reward for a large bill"_s, earned,
@@ -339,7 +341,7 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     for (int row = 0; row < bill.lines.count(); ++row)
         listed += u"%1 of %2 at %3"_s.arg(
             bill.lines.textAt(row, u"shl"), bill.lines.textAt(row, u"spbh"), bill.lines.textAt(row, u"dj"));
-    check(u"to pay for "_s + listed.join(u", "_s), worth - rebate, due, 5 + bill.lines.count()); // no cents
+    check(u"to pay for "_s + listed.join(u", "_s), price - rebate, due, 5 + bill.lines.count()); // no cents
 
     const Things ways = chosenWays(world, goods, due, dice);
     shop.provider.changeMood(dice);

@@ -26,12 +26,18 @@ inline const QMap<QString, QString> cards{ { storedValue, u"7WWW00002"_s }, { po
 inline const QMap<QString, int> rates{ { u"8WWW00001"_s, 90 } };
 }
 
-// What is taken off a bill from a hundred yuan on, and off what so much brings without a receipt.
-constexpr qint64 reward(qint64 worth) { return worth >= 10000 ? 1000 : worth <= -10000 ? -1000 : 0; }
-
 template <class Amounts> qint64 sumOf(const Amounts &amounts)
 {
     return std::accumulate(amounts.begin(), amounts.end(), qint64(0));
+}
+
+// What is taken off a bill from a hundred yuan on, and off what so much brings without a receipt; by article.
+inline qint64 reward(const Things &worth)
+{
+    qint64 bought = 0, back = 0;
+    for (const qint64 each : worth)
+        (each < 0 ? back : bought) += each;
+    return (bought >= 10000 ? 1000 : 0) - (back <= -10000 ? 1000 : 0);
 }
 
 constexpr qint64 cheap = 1000; // what members pay for the few pieces that they get for less
@@ -529,41 +535,43 @@ struct World
         return basket;
     }
     // The whole price of what lies on the counter, by article.
-    qint64 worth(const PutAside &goods) const { return worth(goods, signs(goods), cheapPieces(goods.card)); }
-    static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, const Things &cheapPieces)
+    Things worth(const PutAside &goods) const { return worth(goods, signs(goods), cheapPieces(goods.card)); }
+    static Things worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, const Things &cheapPieces)
     {
         Things basket = withoutBundles(goods), agreed;
         QMap<QString, QMap<qint64, qint64>> prices; // of these, and how many pieces at each
         const bool isMember = !goods.card.isEmpty();
-        qint64 sum = 0;
+        Things worth;
         for (const Agreed &each : goods.agreed) {
             basket[each.article] -= each.pieces;
             agreed[each.article] += each.pieces;
             prices[each.article][each.price] += std::max(each.pieces, 0LL);
-            sum += each.pieces * each.price / 100;
+            worth[each.article] += each.pieces * each.price / 100;
         }
         for (const InBundle &part : bundle)
-            sum += bundles(goods.bundled) * part.pieces * std::min(part.price, tags.value(part.article).most) / 100;
+            worth[part.article]
+                += bundles(goods.bundled) * part.pieces * std::min(part.price, tags.value(part.article).most) / 100;
         const auto isReward
             = [&](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (!isReward(each.key())) {
                 const PriceTag tag = tags.value(each.key());
-                sum += each.value() < 0
+                worth[each.key()] += each.value() < 0
                     ? tag.broughtBack(each.value(), isMember, each.key(), prices.value(each.key()))
                     : tag.worth(each.value(), isMember, cheapPieces.value(each.key()), agreed.value(each.key()));
             }
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (isReward(each.key())) { // one for each sixty yuan that the rest comes to
                 const auto taken = [&](qint64 rewards) { return std::clamp(each.value(), 0LL, 100 * rewards); };
-                const auto rest = [&](qint64 rewards) {
+                const auto rest = [&, sum = sumOf(worth)](qint64 rewards) {
                     return sum + tags.value(each.key()).worth(each.value() - taken(rewards), isMember, 0);
                 };
                 qint64 rewards = 0;
                 while (100 * rewards < each.value() && rest(rewards + 1) >= (rewards + 1) * 6000)
                     ++rewards;
-                return rest(rewards) + taken(rewards);
+                worth[each.key()] += rest(rewards) + taken(rewards) - sumOf(worth);
+                break;
             }
-        return sum;
+        return worth;
     }
 };
