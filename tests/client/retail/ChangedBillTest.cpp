@@ -70,7 +70,7 @@ private slots:
             return false;
         };
         {
-            const Answer cancelled(u"操作已取消"_s, [&] {
+            const Answer cancelled(u"布洛芬缓释胶囊 没有录入单据"_s, [&] {
                 isTakenBack = !shows(u"16.80"_s);
                 ours.whileWaiting = {};
                 other.run(u"rollback"_s);
@@ -80,9 +80,11 @@ private slots:
         }
         QVERIFY(isSeen);
         QVERIFY(isTakenBack);
-        scan(u"01020001"_s); // the first one is tried again
         QTest::qWait(20);
-        QCOMPARE(paid(), 2 * 16.8);
+        QCOMPARE(lines(), 0); // as she was told
+        scan(u"01020001"_s);
+        QTest::qWait(20);
+        QCOMPARE(paid(), 16.8);
     }
 
     // This article costs 1 yuan for each 30 that are spent. The customer took some of it first.
