@@ -181,10 +181,7 @@ void BillLines::storeLine()
     }
     if (m_isAdding)
         return;
-    const auto store = [&] {
-        write(goods, { article });
-        checkCost(m_written, m_rows.integer(u"plh"));
-    };
+    const auto store = [&] { write(goods, { article }, [this] { checkCost(m_written, m_rows.integer(u"plh")); }); };
     try {
         if (m_settings.blocksBelowCost)
             m_session.database().transaction(store);
@@ -352,10 +349,7 @@ void BillLines::discountAll(double percent)
     OnCounter goods = goodsAt(percent);
     price(goods);
     try {
-        m_session.database().transaction([&] {
-            write(goods);
-            checkCost(m_written);
-        });
+        m_session.database().transaction([&] { write(goods, {}, [this] { checkCost(m_written); }); });
     } catch (const Refused &) {
         m_rows.refresh(); // as they were
         throw;

@@ -109,8 +109,8 @@ private:
     void checkPrice(const OnCounter &goods); // of the line under way
     void say(const OnCounter &goods, const QSet<QString> &articles);
     QJsonArray changes(const OnCounter &goods); // the lines that differ
-    // Writes them. For the goods that are `asked` for the stock must be there.
-    void write(const OnCounter &goods, const QSet<QString> &asked = {});
+    // Writes them. For the goods that are `asked` for the stock must be there. What `check` refuses isn't told.
+    void write(const OnCounter &goods, const QSet<QString> &asked = {}, const std::function<void()> &check = {});
     bool isUncertain() const;
     bool isUnwritten(int row) const; // nothing of it stands in the database yet
     void renewGifts(const OnCounter &goods, const QString &article, QJsonArray &changes, int &last) const;

@@ -245,7 +245,7 @@ QJsonArray BillLines::changes(const OnCounter &goods)
     return changes;
 }
 
-void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
+void BillLines::write(const OnCounter &goods, const QSet<QString> &asked, const std::function<void()> &check)
 {
     const QJsonArray changes = this->changes(goods);
     if (goods.isKept && changes.isEmpty())
@@ -269,7 +269,14 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
         if (refused.code == u"2" || refused.code == u"6")
             throw Withdrawn(refused.text + u'\n' + nameOf(m_rows.values()));
         refuseQuantity(refused.text);
+    } catch (const DatabaseFault &fault) {
+        const bool isCancelled = fault.sqlState == u"57014";
+        if (!isCancelled || m_rows.state() != Dataset::State::Insert)
+            throw;
+        throw Withdrawn(fault.text + u'\n' + nameOf(m_rows.values()) + u" 没有录入单据"_s); // or she would wait again
     }
+    if (check)
+        check();
     if (m_terms.hasChanged() && !goods.isKept) {
         tellOfLostGifts(goods);
         tellOfNewPrices(goods);

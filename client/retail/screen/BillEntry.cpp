@@ -221,7 +221,13 @@ void BillScreen::enterGoods(const QString &typed, bool hasWaited)
             return;
         if (!m_settings.submitsAtOnce)
             return m_lineFields->focusNext(*m_lineFields->field(u"spbh"));
-        m_lines.store();
+        try {
+            m_lines.store();
+        } catch (ConnectionLost &lost) { // it is stored before the next one
+            m_late[rows.text(u"spid")] = false;
+            lost.text += u"\n商品 %1 会自动录入，不用重新扫描"_s.arg(typed);
+            throw;
+        }
     });
     if (!isWell && rows.state() == Dataset::State::Insert
         && rows.text(u"spid").isEmpty()) // nothing that could be put right in its fields

@@ -70,7 +70,7 @@ private slots:
             return false;
         };
         {
-            const Answer cancelled(u"操作已取消"_s, [&] {
+            const Answer cancelled(u"布洛芬缓释胶囊 没有录入单据"_s, [&] {
                 isTakenBack = !shows(u"16.80"_s);
                 ours.whileWaiting = {};
                 other.run(u"rollback"_s);
@@ -80,9 +80,11 @@ private slots:
         }
         QVERIFY(isSeen);
         QVERIFY(isTakenBack);
-        scan(u"01020001"_s); // the first one is tried again
         QTest::qWait(20);
-        QCOMPARE(paid(), 2 * 16.8);
+        QCOMPARE(lines(), 0); // as she was told
+        scan(u"01020001"_s);
+        QTest::qWait(20);
+        QCOMPARE(paid(), 16.8);
     }
 
     // This article costs 1 yuan for each 30 that are spent. The customer took some of it first.
@@ -128,6 +130,30 @@ private slots:
         QTest::qWait(20);
         QCOMPARE(paid(), 2 * 16.8 + 1);
         shop.database().run(u"delete from cuxfamx"_s);
+    }
+
+    // An offer below cost begins while he buys. One more is refused; what he is told of the others, he pays.
+    void toldWhatIsPaid()
+    {
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价拦截"_s, u"是"_s);
+        open();
+        scan(u"01020003"_s);
+        scan(u"01020003"_s);
+        offer(2, u"1, 9, 0, 100"_s);
+        {
+            const Answer refused(u"已拦截"_s); // and nothing else
+            scan(u"01020003"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(paid(), 2 * 6.8);
+        const Answer told(u"原为 13.60 元，现为 2.00 元"_s);
+        scan(u"01020001"_s);
+        QTest::qWait(20);
+        QCOMPARE(paid(), 16.8 + 2);
+        shop.database().run(u"delete from cuxfamx"_s);
+        till->lines().removeAll();
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价拦截"_s, u"否"_s);
+        open();
     }
 
     // One is allowed, five aren't; neither the law nor the offer asks how they came onto the bill.

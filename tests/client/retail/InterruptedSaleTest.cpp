@@ -352,6 +352,24 @@ private slots:
         cashier.till->lines().removeAll();
     }
 
+    // Nobody hears that an article is on the bill. He pays for one, also when the cashier scans it once more.
+    void lineLost()
+    {
+        till.reset();
+        const FarTill far(shop.connection(), folder.path());
+        far.line->lose("write_till_lines");
+        {
+            const Answer lost(u"商品 %1 会自动录入，不用重新扫描"_s.arg(article));
+            far.cashier->scan(article);
+            QTest::qWait(20);
+        }
+        const Answer again(u"还要再录一件吗？"_s);
+        far.cashier->scan(article);
+        QTest::qWait(20);
+        QCOMPARE(far.cashier->till->lines().totals().quantity, 1);
+        far.cashier->till->lines().removeAll();
+    }
+
     // One of three comes back, and the server goes. Pressed again, the same money doesn't go out twice.
     void cutAfterRefund()
     {
