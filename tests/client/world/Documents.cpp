@@ -402,11 +402,16 @@ bool renameBatch(Shop &shop, Dice &dice)
     for (const PutAside &goods : shop.world.aside + shop.world.slips)
         held += QSet<QString>(goods.basket.keyBegin(), goods.basket.keyEnd());
     QStringList shelves;
+    const auto isThere = [&](const QString &boxes) { // what comes from there would bring its old number along
+        return shop.other && std::ranges::any_of(shop.other->world.things.keys(), [&](const QString &shelf) {
+            return shelf.section(u' ', 1) == boxes;
+        });
+    };
     for (const QString &shelf : shop.world.things.keys()) {
-        const QString article = shelf.section(u' ', 1, 1);
+        const QString article = shelf.section(u' ', 1, 1), boxes = shelf.section(u' ', 1);
         if (shop.world.tags.contains(article) && !shop.world.isExpired(shelf) && !held.contains(article)
-            && !shop.world.isOnPaper(shelf.section(u' ', 1)) && shelf.count(u' ') == 2
-            && !(shop.other && shop.other->world.isOnPaper(shelf.section(u' ', 1)))) // it may be on its way here
+            && !shop.world.isOnPaper(boxes) && shelf.count(u' ') == 2 && !isThere(boxes)
+            && !(shop.other && shop.other->world.isOnPaper(boxes)))
             shelves += shelf;
     }
     if (shelves.isEmpty() || shop.offices[0]->save || shop.offices[1]->save)
