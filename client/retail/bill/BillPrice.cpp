@@ -20,7 +20,7 @@ void takeLeast(Tariff &tariff, const Tariff &usual, const Promotion &offer, Take
     const double back = -taken.loose();
     double needed = 2, least = tariff.worth(-back) / -back;
     for (const Promotion &each : taken.article.promotions)
-        needed = std::max(needed, each.quantity);
+        needed = std::max(needed, 2 * each.quantity - 1); // as the last of several for which there was a gift
     if (const std::optional<Limit> &limit = taken.article.dayLimit) // these were cheap alone, and the next ones aren't
         needed += limit->quantity;
     taken.priced = 0;

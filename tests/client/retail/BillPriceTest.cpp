@@ -190,6 +190,14 @@ private slots:
             "0.7 x 8 捆绑促销价, 0.2 x 8 捆绑促销价, 0.1 x 8 捆绑促销价, 2 x 0 捆绑促销价");
         add("half a bundle", bundled, nobody, { of(u"A"_s, 1), of(u"B"_s, 1) }, "1 x 10, 1 x 20");
     }
+    // Two bring a gift, three no more than that: the last of four may have cost as little as six for the price of four.
+    void lastOfFour()
+    {
+        Article a = article({ { .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 } });
+        a.dayPrice = 7;
+        const Terms terms{ .buyer = { .cardId = u"C1"_s }, .givesPartsOfGifts = false, .articles = { { u"A"_s, a } } };
+        QCOMPARE(shown(priceOf({ { .article = u"A"_s, .pieces = -1 } }, terms)), u"-1 x 6.33333 买赠促销价"_s);
+    }
     // What the whole bill gets: A costs 10, B 20.
     void wholeBill_data()
     {
