@@ -44,14 +44,9 @@ class OffersTest : public QObject, OpenTill
         scan(article);
         till->lines().rows().moveTo(0);
         till->lines().rows().set(u"shl", -pieces);
-        Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
-        Answer allows(u"高级口令认证"_s, [] {
-            type(u"zrn"_s);
-            press(u"Return"_s);
-            type(u"secret"_s);
-            press(u"Return, Return"_s);
-        });
-        asks.mustBeAsked = yes.mustBeAsked = allows.mustBeAsked = false; // once is enough
+        LeaveToReturn supervisor;
+        for (Answer *const answer : { &supervisor.asks, &supervisor.yes, &supervisor.allows })
+            answer->mustBeAsked = false; // once is enough
         till->lines().store();
     }
     void suspend()

@@ -16,6 +16,18 @@
 
 using namespace Qt::StringLiterals;
 
+// A supervisor, whose password is "secret", lets the till take goods back.
+struct LeaveToReturn
+{
+    Answer asks{ u"你没有退货权限"_s }, yes{ u"口令验证通过"_s };
+    Answer allows{ u"高级口令认证"_s, [] {
+                      type(u"zrn"_s);
+                      press(u"Return"_s);
+                      type(u"secret"_s);
+                      press(u"Return, Return"_s);
+                  } };
+};
+
 // A cashier at her till, in any shop.
 class AtTheTill
 {

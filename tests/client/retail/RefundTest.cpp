@@ -202,13 +202,7 @@ private slots:
         till->lines().rows().moveTo(0);
         till->lines().rows().set(u"shl", -1);
         {
-            const Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
-            const Answer allows(u"高级口令认证"_s, [] {
-                type(u"zrn"_s);
-                press(u"Return"_s);
-                type(u"secret"_s);
-                press(u"Return, Return"_s);
-            });
+            const LeaveToReturn supervisor;
             till->lines().store();
         }
         scan(sold);

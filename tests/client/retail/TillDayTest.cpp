@@ -22,13 +22,7 @@ class TillDayTest : public QObject, OpenTill
     {
         scan(u"01020001"_s);
         if (isAsked) {
-            const Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
-            const Answer allows(u"高级口令认证"_s, [] {
-                type(u"zrn"_s);
-                press(u"Return"_s);
-                type(u"secret"_s);
-                press(u"Return, Return"_s);
-            });
+            const LeaveToReturn supervisor;
             type(u"-"_s);
         } else {
             type(u"-"_s);
