@@ -53,6 +53,7 @@ void changeAll(WorkSheet &sheet)
 {
     sheet.settle();
     sheet.checkHead();
+    checkPeriod(sheet.known());
     limit(sheet, u"限购数量填写有误请重新填写"_s);
     sheet.session().database().run(
         u"update hyxgspmx set cxksrq = :cxksrq, cxjsrq = :cxjsrq, xgshl = cast(:xgshl as numeric)"_s, sheet.known());

@@ -30,12 +30,15 @@ const QString allHeads = uR"(
                 when l.comes then '未开始'
                 else '已结束' end as zhuangtai,
            case when h.youxj in (%2) then '不按日期结束，删除才停止'
-                when l.dearer > 0 then l.dearer || ' 种商品已涨价，仍按旧价' end as tixing, h.*
+                when l.dearer > 0 then l.dearer || ' 种商品已涨价，仍按旧价' end as tixing,
+           h.cxfabh, h.cxfamch, h.youxj, split_part(l.begins, ' ', 1) as cxksrq, split_part(l.begins, ' ', 2) as cxkssj,
+           split_part(l.ends, ' ', 1) as cxjsrq, split_part(l.ends, ' ', 2) as cxjssj, h.rq, h.beizhu, h.fdbs
     from cuxfahz h
     cross join to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') now
     cross join lateral (
         select bool_or(now between m.cxksrq || m.cxkssj and m.cxjsrq || m.cxjssj) as runs,
                bool_or(now < m.cxksrq || m.cxkssj) as comes,
+               min(m.cxksrq || ' ' || m.cxkssj) as begins, max(m.cxjsrq || ' ' || m.cxjssj) as ends,
                count(*) filter (where m.youxj in (%3) and m.cxjg < g.lshj) as dearer
         from cuxfamx m join spkfk g using (spid) where m.cxfabh = h.cxfabh) l
     order by h.youxj, h.cxfabh)"_s;

@@ -30,4 +30,15 @@ void checkOffer(Dataset &line)
         throw Refused(u"促销价不能为负数,请重新填写！"_s);
     for (const QString &column : { u"cxksrq"_s, u"cxjsrq"_s })
         line.set(column, checkedDate(line.text(column)));
+    checkPeriod(line.values());
+}
+
+void checkPeriod(const Values &offer)
+{
+    const auto moment = [&](const QString &day, const QString &time) {
+        return offer.value(day).toString() + offer.value(time).toString();
+    };
+    const QString until = moment(u"cxjsrq"_s, u"cxjssj"_s);
+    if (!until.isEmpty() && until < moment(u"cxksrq"_s, u"cxkssj"_s))
+        throw Refused(u"结束时间不能早于开始时间,请重新填写！"_s);
 }

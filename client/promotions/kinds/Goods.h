@@ -14,5 +14,7 @@ struct GoodsSearch
 
 RowReader promotedGoods(Session &session, const GoodsSearch &search = {});
 
-// Before a line is stored: no price below zero, and its days in the form in which the till compares them.
+// Before a line is stored: no price below zero, a period that ends after it begins, and its days in the form in which
+// the till compares them.
 void checkOffer(Dataset &line);
+void checkPeriod(const Values &offer); // the same for what counts for all lines

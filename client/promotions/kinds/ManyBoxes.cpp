@@ -61,15 +61,9 @@ void change(WorkSheet &sheet, const Values &scheme)
     if (!sheet.mayDrop())
         return;
     sheet.renew();
-    const QString copy = u"select copy_rows('cuxfamx', 'temp_cuxfamx', 'cxfabh', :scheme, "
-                         "jsonb_build_object('cxfabh', cast(:cxfabh as text), 'lastmodifydatetime', localtimestamp))"_s;
-    Values which = sheet.key();
-    which.set(u"scheme"_s, scheme.value(u"cxfabh"));
-    sheet.session().database().run(copy, which);
-    sheet.reload();
     sheet.head().setValues(scheme);
-    sheet.head().setValues({ { u"FangAnCode"_s, scheme.value(u"cxfabh") },
-        { u"FangAnName"_s, scheme.value(u"cxfamch") }, { u"Remark"_s, scheme.value(u"beizhu") } });
+    takeLines(sheet, u"cuxfamx"_s, scheme);
+    sheet.head().setText(u"FangAnCode", scheme.value(u"cxfabh").toString());
 }
 
 void removeGoods(WorkSheet &sheet, bool everywhere)

@@ -25,8 +25,9 @@ QList<GridColumn> goodsColumns()
 // --- what the sheets do ---
 
 // What the head says counts for each line, whatever stands in it.
-void refuseZeros(WorkSheet &sheet, const PromotionKind &scheme)
+void checkScheme(WorkSheet &sheet, const PromotionKind &scheme)
 {
+    checkPeriod(sheet.head().values());
     for (const auto &[column, complaint] : scheme.notZero) {
         if (Field *const field = sheet.head().field(column)) {
             if (scheme.takes(field->text().toDouble()))
@@ -58,7 +59,8 @@ void takeKept(WorkSheet &sheet, const PromotionKind &scheme)
                 u"select cxfabh, cxfamch, rq, beizhu from cuxfahz_save where cxfabh like '%1%' order by cxfabh"_s.arg(
                     scheme.series)),
             .lines = rowsOf(session,
-                u"select spbh, spmch, shpgg, shengccj, cxjg, lshj from cuxfamx_save where cxfabh = :cxfabh order by plh"_s),
+                u"select g.spbh, g.spmch, g.shpgg, g.shengccj, k.cxjg, g.lshj "
+                "from cuxfamx_save k join spkfk g using (spid) where k.cxfabh = :cxfabh order by k.plh"_s),
             .headLayout = { KeptLayout::OwnColumns, u"cxjkdt_tiqu"_s },
             .lineLayout = { KeptLayout::OwnColumns, u"cxjkdt_tiqu_mx"_s },
             .removal = { .caption = u"删除单据"_s,
@@ -69,19 +71,7 @@ void takeKept(WorkSheet &sheet, const PromotionKind &scheme)
             .none = u"还没有保存的促销方案，请先在促销方案监控大厅保存！"_s });
     if (!chosen)
         return;
-    Values which = sheet.key();
-    which.set(u"kept"_s, chosen->head.value(u"cxfabh"));
-    session.database().run(uR"(
-        insert into temp_cuxfamx (cxfabh, plh, youxj, {columns})
-        select :cxfabh, row_number() over (order by plh) + (select coalesce(max(plh), 0) from temp_cuxfamx where cxfabh = :cxfabh),
-               youxj, {columns}
-        from cuxfamx_save where cxfabh = :kept)"_s.replace(u"{columns}"_s,
-                               u"spid, spbh, spmch, shpgg, shpchd, shengccj, lshj, koul, is_tjsp, cxjg, cxshl, cxje, "
-                               "zengpshl, cxkoul"_s),
-        which);
-    sheet.head().setValues(
-        { { u"FangAnName"_s, chosen->head.value(u"cxfamch") }, { u"Remark"_s, chosen->head.value(u"beizhu") } });
-    sheet.reload();
+    takeLines(sheet, u"cuxfamx_save"_s, chosen->head, scheme.today);
     sheet.markChanged();
     tell(&sheet, u"促销方案提取完成"_s, Sign::Info);
 }
@@ -89,6 +79,8 @@ void takeKept(WorkSheet &sheet, const PromotionKind &scheme)
 void setRate(WorkSheet &sheet)
 {
     sheet.settle();
+    if (sheet.head().text(u"koul").toDouble() <= 0)
+        throw Refused(u"扣率填写有误,请重新填写！"_s);
     if (sheet.lines().isEmpty() || !ask(&sheet, u"确定修改扣率吗？"_s))
         return;
     sheet.session().database().run(uR"(
@@ -100,6 +92,32 @@ void setRate(WorkSheet &sheet)
 }
 
 } // namespace
+
+void takeLines(WorkSheet &sheet, const QString &table, const Values &scheme, const QStringList &fresh)
+{
+    Values which = sheet.key();
+    which.set(u"scheme"_s, scheme.value(u"cxfabh"));
+    QString copy = uR"(
+        insert into temp_cuxfamx (cxfabh, plh, spid, {goods}, {offer})
+        select :cxfabh, row_number() over (order by plh) + (select coalesce(max(plh), 0) from temp_cuxfamx where cxfabh = :cxfabh),
+               spid, {goods}, {offer}
+        from (select plh, spid, {offer} from {table} where cxfabh = :scheme) l
+        join (select spid, {goods} from spkfk) g using (spid))"_s;
+    copy.replace(u"{table}"_s, table);
+    copy.replace(u"{goods}"_s, u"spbh, spmch, shpgg, shpchd, shengccj, lshj, is_tjsp"_s);
+    copy.replace(u"{offer}"_s, u"youxj, koul, cxjg, cxshl, cxje, zengpshl, cxkoul, cxksrq, cxkssj, cxjsrq, cxjssj"_s);
+    sheet.session().database().run(copy, which);
+    sheet.reload();
+    sheet.head().setValues({ { u"FangAnName"_s, scheme.value(u"cxfamch") }, { u"Remark"_s, scheme.value(u"beizhu") } });
+    for (Field *const field : sheet.head().fields()) {
+        if (!sheet.lines().has(field->name()) || fresh.contains(field->name()))
+            continue;
+        QSet<QString> said;
+        for (int row = 0; row < sheet.lines().count(); ++row)
+            said += sheet.lines().textAt(row, field->name());
+        field->setText(said.size() == 1 ? *said.cbegin() : QString());
+    }
+}
 
 void showNumber(WorkSheet &sheet) { sheet.head().setText(u"FangAnCode", sheet.key().value(u"cxfabh").toString()); }
 
@@ -166,7 +184,7 @@ WorkSheetKind schemeSheet(Session &session, const PromotionKind &scheme)
             },
         .onNewLine = [](WorkSheet &sheet) { sheet.lines().set(sheet.head().values()); },
         .beforeLine = [](WorkSheet &sheet) { checkOffer(sheet.lines()); },
-        .beforePost = [scheme](WorkSheet &sheet) { refuseZeros(sheet, scheme); },
+        .beforePost = [scheme](WorkSheet &sheet) { checkScheme(sheet, scheme); },
         .commands = [scheme, isSimple, hasRate](WorkSheet &sheet) -> QList<Command> {
             QList<Command> all{ { .caption = scheme.save, .name = u"post"_s, .isMain = true } };
             if (!isSimple)

@@ -294,7 +294,9 @@ void addBundle(BillScreen &screen)
             .key = u"cxfabh"_s,
             .heads = rowsOf(session,
                 u"select cxfabh, cxfamch, rq, fdbs from cuxfahz where youxj = %1 order by cxfamch"_s.arg(Bundle)),
-            .lines = rowsOf(session, u"select * from cuxfamx where cxfabh = :cxfabh order by plh"_s),
+            .lines = rowsOf(session,
+                u"select c.plh, g.spbh, g.spmch, g.shpchd, g.shpgg, c.cxshl, c.cxjg, g.lshj "
+                "from cuxfamx c join spkfk g using (spid) where c.cxfabh = :cxfabh order by c.plh"_s),
             .headLayout = { KeptLayout::OwnColumns, u"KunBangCuxiao_hz"_s },
             .lineLayout = { KeptLayout::OwnColumns, u"KunBangCuxiao"_s, u"捆绑促销"_s },
             .headColumns = { { .field = u"cxfabh"_s, .title = u"方案编号"_s, .width = 110 },

@@ -37,6 +37,16 @@ private:
         return dynamic_cast<WorkSheet *>(pages.currentWidget());
     }
 
+    static void correct(HeadsAndLines &all, const QString &column, const QString &text)
+    {
+        all.lines().setFocus();
+        all.lines().setCurrentField(column);
+        press(u"F2"_s);
+        type(text);
+        press(u"Return"_s);
+        all.settle();
+    }
+
     void toTheTill()
     {
         till->show();
@@ -58,6 +68,8 @@ private slots:
         const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
         click(hall->findChild<QCheckBox *>(), { 5, 5 });
     }
+
+    void cleanup() { till->lines().removeAll(); } // what a wrong price has left
 
     // The head beyond the name, then each article with what is typed into its line; what the customer scans, and pays.
     void soldAsMade_data()
@@ -162,34 +174,35 @@ private slots:
         payCash();
     }
 
-    // Kept once, a promotion is made again from it.
+    // Kept once, a promotion is made again from it: as it was, beside today's list prices.
     void madeAgain()
     {
         const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
         picture(hall.get(), u"hall"_s);
+        QTabWidget &pages = static_cast<SheetPages *>(hall.get())->pages();
         const auto command = [&](const QString &caption) {
-            for (QAction *const action : static_cast<SheetPages *>(hall.get())->pages().currentWidget()->actions())
+            for (QAction *const action : pages.currentWidget()->actions())
                 if (action->text().startsWith(caption))
                     return action->trigger();
             QFAIL(qPrintable(caption));
         };
+        desk.run(
+            u"update cuxfamx set cxshl = 5, zengpshl = 3 where spid in (select spid from spkfk where spbh = '01020003')"_s);
+        QVERIFY(static_cast<HeadsAndLines *>(pages.widget(0))->heads().dataset()->locate({ { u"youxj"_s, 3 } }));
         {
             const Answer sure(u"确定保存促销方案吗？"_s, u"Tab, Return"_s), done(u"促销方案保存成功"_s);
             command(u"保存促销方案"_s);
         }
-        WorkSheet *const sheet = turnTo(*hall, u"限时"_s);
+        desk.run(u"update spkfk set lshj = 33 where spbh = '01020003'"_s);
+        WorkSheet *const sheet = turnTo(*hall, u"买赠"_s);
         {
-            const Answer chosen(u"提取促销方案"_s), done(u"促销方案提取完成"_s);
+            const Answer chosen(u"提取促销方案"_s), done(u"促销方案提取完成"_s), saved(u"促销单保存完成"_s);
             command(u"提取促销方案"_s);
+            sheet->commands().action(u"post")->trigger();
         }
-        QCOMPARE(sheet->lines().text(u"spbh"), u"01020001"_s);
-        QCOMPARE(sheet->lines().number(u"cxjg"), 15.0);
-        QCOMPARE(sheet->head().text(u"FangAnName"), u"限时促销"_s);
-        {
-            const Answer lost(u"确定要放弃吗"_s, u"Tab, Return"_s);
-            hall->close();
-        }
-        QCOMPARE(value(u"select count(*) from temp_cuxfamx"_s), u"0"_s);
+        QCOMPARE(value(u"select concat_ws(' ', cxfamch, spbh, cxjg, cxshl, zengpshl, lshj) "
+                       "from cuxfamx where youxj = 3 order by cxfabh desc limit 1"_s),
+            u"买赠促销 01020003 6 5 3 33"_s);
     }
 
     // The manager corrects in the list of all what the till then asks for.
@@ -200,17 +213,9 @@ private slots:
         QVERIFY(all->heads().dataset()->locate({ { u"youxj"_s, 7 } }));
         QTRY_COMPARE(all->lines().dataset()->text(u"spbh"), u"01020011"_s);
         all->lines().setReadOnly(false);
-        const auto correct = [&](const QString &column, const QString &number) {
-            all->lines().setFocus();
-            all->lines().setCurrentField(column);
-            press(u"F2"_s);
-            type(number);
-            press(u"Return"_s);
-            all->settle();
-        };
-        correct(u"cxshl"_s, u"3"_s);
-        correct(u"cxje"_s, u"6"_s);
-        QVERIFY_THROWS_EXCEPTION(Refused, correct(u"cxshl"_s, u"2.5"_s));
+        correct(*all, u"cxshl"_s, u"3"_s);
+        correct(*all, u"cxje"_s, u"6"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, correct(*all, u"cxshl"_s, u"2.5"_s));
         all->lines().dataset()->cancel();
         hall->close();
         toTheTill();
@@ -240,9 +245,24 @@ private slots:
         payCash();
     }
 
-    // A saved one is changed under its number.
+    // It never ends before it begins, and the hall says when.
+    void ends()
+    {
+        const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
+        auto *const all = dynamic_cast<HeadsAndLines *>(static_cast<SheetPages &>(*hall).pages().widget(0));
+        QVERIFY(all->heads().dataset()->locate({ { u"youxj"_s, 1 } }));
+        all->lines().setReadOnly(false);
+        correct(*all, u"cxjsrq"_s, u"2099-12-31"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, correct(*all, u"cxjsrq"_s, u"2020-12-31"_s));
+        all->lines().dataset()->cancel();
+        all->read();
+        QCOMPARE(all->heads().dataset()->text(u"cxjsrq"), u"2099-12-31"_s);
+    }
+
+    // A saved one is changed under its number, and stays as it was corrected in the hall.
     void changed()
     {
+        desk.run(u"update cuxfamx set cxshl = 4 where youxj = 95"_s);
         const QString before = value(u"select cxfabh from cuxfahz where youxj = 95"_s);
         const std::unique_ptr<QWidget> window = open(u"FrmPromotion_zhkcx"_s);
         auto *const sheet = static_cast<WorkSheet *>(window.get());
@@ -255,10 +275,11 @@ private slots:
             const Answer done(u"保存促销方案成功"_s);
             sheet->commands().action(u"post")->trigger();
         }
-        QCOMPARE(value(u"select string_agg(cxfabh || ' ' || cxkoul, ',') from cuxfamx where youxj = 95"_s),
-            before + u" 85"_s);
-        QCOMPARE(value(u"select string_agg(cxfabh || ' ' || cxkoul, ',') from cuxfahz where youxj = 95"_s),
-            before + u" 85"_s);
+        for (const QString &table : { u"cuxfamx"_s, u"cuxfahz"_s })
+            QCOMPARE(
+                value(u"select string_agg(concat_ws(' ', cxfabh, cxshl, cxkoul), ',') from %1 where youxj = 95"_s.arg(
+                    table)),
+                before + u" 4 85"_s);
     }
 };
 
