@@ -1,6 +1,23 @@
 -- What the rows of older shops lack. This runs with every update: what people may choose otherwise afterwards is put
--- right only in a shop that an older program has left.
-create temp view older as select from installed_program where version < '2027-01-01T17:40';
+-- right once, under a name.
+create table if not exists installed_corrections (name text primary key);
+comment on table installed_corrections is 'what has been put right once in rows of older programs';
+
+create function pg_temp.first_time(correction text) returns boolean
+language plpgsql as $$
+begin
+    insert into installed_corrections values (correction) on conflict do nothing;
+    return found;
+end $$;
+
+-- Programs that noted no names had done these.
+insert into installed_corrections
+select name
+from installed_program
+join (values ('sellers', '2027-01-01T17:40'), ('first costs', '2027-01-01T17:40'), ('shelves', '2027-01-01T17:40'),
+             ('search codes', '2027-01-01T17:40'), ('limited pieces', '2027-01-01T17:40'),
+             ('prescription drugs', '2027-01-01T20:45')) done(name, since) on version >= since
+where not exists (select from installed_corrections);
 
 -- Lines from before they had ids name the line that they came from by its number: it counts for the last time.
 create temp view stored_lines as
@@ -27,11 +44,15 @@ update rec_ftphmx l set RowGuid = s.RowGuid from stored_lines s
 where l.RowGuid = '' and (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn);
 
 -- Sales of the months whose pay may still be worked out know who made them.
-update splsk l set ywyid = s.id
-from (select ZhyName, min(ZhyID) as id from S_Info_ZhiYuan group by ZhyName having count(*) = 1) s
-where l.ywyid = '' and l.ywy = s.ZhyName and l.rq >= to_char(date_trunc('month', localtimestamp) - interval '1 month',
-                                                             'yyyy-mm-dd')
-  and exists (select from older);
+do $$
+begin
+    if pg_temp.first_time('sellers') then
+        update splsk l set ywyid = s.id
+        from (select ZhyName, min(ZhyID) as id from S_Info_ZhiYuan group by ZhyName having count(*) = 1) s
+        where l.ywyid = '' and l.ywy = s.ZhyName
+          and l.rq >= to_char(date_trunc('month', localtimestamp) - interval '1 month', 'yyyy-mm-dd');
+    end if;
+end $$;
 
 -- Of two people with one name, what is still owed knows whose it is.
 update mxysyf o set ywyid = s.ZhyID
@@ -46,9 +67,14 @@ where djbh like 'CPD%' and counted_at = 0;
 -- tax.
 insert into spkfjc (spid, chbdj, zhjj, fdbs) select spid, coalesce(jj, 0), coalesce(hshjj, 0), fdbs from spkfk g
 where not exists (select from spkfjc f where f.spid = g.spid);
-update spkfjc f set chbdj = g.jj
-from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj and exists (select from older)
-  and not exists (select from splsk s where s.spid = f.spid);
+do $$
+begin
+    if pg_temp.first_time('first costs') then
+        update spkfjc f set chbdj = g.jj
+        from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj
+          and not exists (select from splsk s where s.spid = f.spid);
+    end if;
+end $$;
 
 -- Batches that somebody has added by hand come from themselves.
 update Store_pihao_pici set pici_from = GuidPiCi where pici_from = '';
@@ -77,14 +103,19 @@ where c.is_fpwc = '是' and c.is_chonghong = '是'
 update Base_Info_wjy o set wjyCode = 'WJ' || to_char(n.place, 'fm000')
 from (select wjyID, row_number() over (order by from_mll, wjy) as place from Base_Info_wjy) n
 where n.wjyID = o.wjyID and o.wjyCode = '';
-insert into jwh_vs_spid (jwhID, spid)
-select j.jwhID, g.spid from spkfk g join Base_Info_jwh j on j.jwhName = g.jwh and j.beactive = '是'
-where g.jwh <> '' and exists (select from older) and not exists (select from jwh_vs_spid v
-                                                                 where (v.jwhID, v.spid) = (j.jwhID, g.spid));
-update spkfk g set jwh = s.jwhName
-from (select distinct on (v.spid) v.spid, j.jwhName from jwh_vs_spid v join Base_Info_jwh j using (jwhID)
-      order by v.spid, j.jwhCode) s
-where s.spid = g.spid and g.jwh = '' and exists (select from older);
+do $$
+begin
+    if not pg_temp.first_time('shelves') then
+        return;
+    end if;
+    insert into jwh_vs_spid (jwhID, spid)
+    select j.jwhID, g.spid from spkfk g join Base_Info_jwh j on j.jwhName = g.jwh and j.beactive = '是'
+    where g.jwh <> '' and not exists (select from jwh_vs_spid v where (v.jwhID, v.spid) = (j.jwhID, g.spid));
+    update spkfk g set jwh = s.jwhName
+    from (select distinct on (v.spid) v.spid, j.jwhName from jwh_vs_spid v join Base_Info_jwh j using (jwhID)
+          order by v.spid, j.jwhCode) s
+    where s.spid = g.spid and g.jwh = '';
+end $$;
 
 -- 0.88 was meant as 88 %, and sold at less than one.
 update S_ConfigList set ChildItemInputValue = trim_scale(cast(ChildItemInputValue as numeric) * 100)
@@ -128,6 +159,9 @@ do $$
 declare
     named text[];
 begin
+    if not pg_temp.first_time('search codes') then
+        return;
+    end if;
     foreach named slice 1 in array array[['spkfk', 'spid', 'spmch'], ['mchk', 'dwbh', 'dwmch'],
                                          ['s_info_zhiyuan', 'zhyid', 'zhyname']] loop
         execute format($f$
@@ -143,7 +177,7 @@ begin
                              ('咯', 'g', 'l'),
                                     ('弹', 'd', 't'), ('茄', 'j', 'q'), ('沈', 'c', 's'), ('蛤', 'h', 'g'), ('脯', 'p', 'f'))
                        m(word, wrong, meant) on m.word = c.word
-                  where exists (select from older) and k.%3$I ~ '[咳长炔曾膀咯弹茄沈蛤脯]' and k.%3$I !~ '生长|咯血|蛤蟆'
+                  where k.%3$I ~ '[咳长炔曾膀咯弹茄沈蛤脯]' and k.%3$I !~ '生长|咯血|蛤蟆'
                     and length(k.zjm) = length(regexp_replace(k.%3$I, '\s', '', 'g'))
                   group by k.%2$I) s
             where t.%2$I = s.id and t.zjm <> s.code
@@ -161,7 +195,10 @@ do $$
 declare
     drugs integer;
 begin
-    update spkfk set isno_pchfxs = '是' where chflx = '处方药' and isno_pchfxs = '否' and exists (select from older);
+    if not pg_temp.first_time('prescription drugs') then
+        return;
+    end if;
+    update spkfk set isno_pchfxs = '是' where chflx = '处方药' and isno_pchfxs = '否';
     get diagnostics drugs = row_count;
     if drugs > 0 then
         perform write_log('', '商品资料', format('%s 种处方药已改为凭处方销售', drugs), own_branch());
@@ -196,7 +233,7 @@ do $$
 declare
     lines text;
 begin
-    if not exists (select from older) then
+    if not pg_temp.first_time('limited pieces') then
         return;
     end if;
     foreach lines in array '{tmp_pos_mxls, gz_pos_mxls, tmp_pos_mxls_hj, pos_mxls, retmxls}'::text[] loop

@@ -247,10 +247,15 @@ void InstallAgainTest::choicesStay()
     bringUpToDate(database);
     QCOMPARE(code(), u"jhthkl"_s);
     QVERIFY(freelySold() > 0);
-    database.run(u"update installed_program set version = '2026'"_s);
+    database.runScript(R"(
+        drop table installed_corrections;
+        update installed_program set version = '2027-01-01T18:00';)"); // had put right the codes, and not yet the drugs
+    bringUpToDate(database);
+    QCOMPARE(code(), u"jhthkl"_s);
+    QCOMPARE(freelySold(), 0);
+    database.run(u"delete from installed_corrections where name = 'search codes'"_s);
     bringUpToDate(database);
     QCOMPARE(code(), u"jhtkkl"_s);
-    QCOMPARE(freelySold(), 0);
 }
 
 // A way to pay that the program has learned since; what the shop has made of the others stays.
