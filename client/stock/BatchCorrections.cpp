@@ -125,12 +125,7 @@ void removeEmptyBatches(WorkSheet &sheet)
 {
     sheet.letGo();
     const QString place = sheet.head().text(u"huowname");
-    sheet.session().database().run(
-        u"delete from sphwph p using huoweizl h "
-        "where p.shl = 0 and h.hw = p.hw and h.huowname = :huowname "
-        "and not exists (select from Store_pihao_pici b join pos_mxls w using (spid, GuidPiCi) "
-        "where (b.spid, b.hw, b.pihao) = (p.spid, p.hw, p.pihao))"_s,
-        sheet.known());
+    sheet.session().database().call(u"drop_empty_batches"_s, { { u"huowname"_s, place } });
     sheet.reload();
     tell(&sheet, place + u":批次数量是零的批号清除完成"_s, Sign::Info);
 }

@@ -251,10 +251,11 @@ bool GoodsMatching::isShared(const QString &product) const
 // A drug is one article: the one that it was matched with last.
 void GoodsMatching::storeMatch(const Values &values, bool isNew) const
 {
+    // All of them are locked in one order, others may match just now.
     const NodeDatabase::Statement others{ uR"(
         update spkfk set msfx_ProductCode = '', drug_ent_base_info_id = '', msfx_IsNo_HintTraceCode = '否'
-        where )"_s
-            + sameDrug,
+        from (select spid as goods from spkfk where spid = :spid or %1 order by spid for update) matched
+        where spid = goods and spid <> :spid)"_s.arg(sameDrug),
         values };
     const QString goods = uR"(
         update spkfk set msfx_ProductCode = :product, pkg_spec_crit = :pkg_spec_crit, prepn_spec = :prepn_spec,

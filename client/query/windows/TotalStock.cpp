@@ -31,21 +31,10 @@ void find(QueryWindow &window, const QString &box, const QString &scheme)
     window.grid(0).setFocus();
 }
 
-// Sold in the last week, month and year.
 void countSales(QueryWindow &window)
 {
     const Progress progress(&window, u"正在统计周、月、年销量..."_s);
-    window.session().database().run(uR"(
-        update spkfjc f set (zhouxl, yuexl, nianxl) = (coalesce(s.week, 0), coalesce(s.month, 0), coalesce(s.year, 0))
-        from spkfjc k left join (
-            select spid, sum(shl) filter (where rq >= to_char(current_date - 7, 'yyyy-mm-dd')) as week,
-                   sum(shl) filter (where rq >= to_char(current_date - interval '1 month', 'yyyy-mm-dd')) as month,
-                   sum(shl) as year
-            from retmxls
-            where rq between to_char(current_date - interval '1 year', 'yyyy-mm-dd') and to_char(current_date, 'yyyy-mm-dd')
-            group by spid) s on s.spid = k.spid
-        where f.spid = k.spid
-          and (f.zhouxl, f.yuexl, f.nianxl) is distinct from (coalesce(s.week, 0), coalesce(s.month, 0), coalesce(s.year, 0)))"_s);
+    window.session().database().call(u"count_sales"_s);
     window.run();
     tell(&window, u"周、月、年销量统计完成!"_s, Sign::Info);
 }

@@ -150,9 +150,8 @@ void OpenPayments::settleByHand(const QString &number, const QString &payment)
     if (ask(m_at,
             u"%1 的移动支付不能自动处理。%2\n请与顾客和支付平台结清。已经结清了吗？"_s.arg(
                 payment, answers.first().text(u"message"))))
-        m_session.database().run(u"update DAT_MobilePayOrder set state = '退回', message = '人工处理：' || :name "
-                                 "where order_sn = :number and state = '已付'"_s,
-            { { u"name"_s, m_session.user().name }, { u"number"_s, number } });
+        m_session.database().call(
+            u"settle_mobile_order"_s, { { u"order_sn"_s, number }, { u"username"_s, m_session.user().name } });
 }
 
 void OpenPayments::endShift()

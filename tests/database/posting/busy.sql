@@ -167,7 +167,7 @@ begin
                    'purchase', 'sale', 'sale', 'sale', 'return', 'reversal', 'reversal', 'move', 'loss', 'surplus',
                    'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close',
                    'month end', 'slip', 'slip', 'slip', 'hand over', 'hand over', 'take slip', 'take slip', 'slip paid',
-                   'slip paid', 'slip deleted'])[any_of(39)];
+                   'slip paid', 'slip deleted', 'sales counted', 'batches dropped'])[any_of(41)];
     begin
         case what
         when 'till' then perform at_the_till();
@@ -205,6 +205,8 @@ begin
         when 'pack' then perform split_pack((select zhhsp_spid from chlspdymx order by random() limit 1), 1);
         when 'card' then perform SBP_ls_Card_ChongZhi(next_number('LCZ'),
                                                       (select CardCode from busy_cards order by random() limit 1), 50, 5, '测试', '充值');
+        when 'sales counted' then perform count_sales();
+        when 'batches dropped' then perform drop_empty_batches('营业大厅');
         when 'close' then perform SBP_ls_rq('*', 'WWW');
         when 'month end' then
             perform ymjz_proc(to_char(current_date + count(*)::integer, 'yyyy-mm-dd'), 'M', count(*)::text) from jzlsk;
