@@ -70,14 +70,21 @@ Values SavedDocuments::totals(const QString &number) const
     return totalsOf(m_session.database(), m_definition, u"(%1) s"_s.arg(m_lines), { { u"djbh"_s, number } });
 }
 
-Rows SavedDocuments::openLines(const QString &number, const QString &quantity) const
+// What was sent lies at a place of the shop that it comes from. What an inspection said of a line is true there only.
+Rows SavedDocuments::openLines(const QString &number, const QString &quantity, const QString &place) const
 {
     const QString statement = uR"(
-        select '未检' as gsp_check, abs(s.%1) as dhshl, least(o.quantity, abs(s.%1)) as %1, cast( :djbh as text) as xgdjbh,
-            s.dj_sn as recnum, s.RowGuid as xgRowGuid, s.*
-        from (%2) s join open_lines( :djbh ) o on o.line = s.RowGuid
+        select '未检' as gsp_check, 0 as jshshl, '' as jshyy, o.quantity as dhshl, o.quantity as ddshl, abs(s.%1) as whole,
+            least(o.quantity, abs(s.%1)) as %1, cast( :djbh as text) as xgdjbh, s.dj_sn as recnum, s.RowGuid as xgRowGuid,
+            h.hw, h.hwbh, h.huowname, s.*
+        from (%2) s join open_lines( :djbh ) o on o.line = s.RowGuid cross join rule_of( :djbh ) r
+        left join huoweizl h on h.hw = coalesce(case when r.movement <> 'send' then nullif(s.hw, '') end, nullif( :place , ''),
+            (select p.hw from places p join spkfk g on g.public_hwmch = p.huowname where p.here and g.spid = s.spid order by 1 limit 1))
         where o.quantity > 0 and s.%1 <> 0 order by s.dj_sn)"_s;
-    return StatementValues(m_session).with(u"djbh"_s, number).run(statement.arg(quotedName(quantity), m_lines));
+    return StatementValues(m_session)
+        .with(u"djbh"_s, number)
+        .with(u"place"_s, place)
+        .run(statement.arg(quotedName(quantity), m_lines));
 }
 
 Rows SavedDocuments::list(const QString &condition, const Values &known) const

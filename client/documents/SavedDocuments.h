@@ -16,8 +16,9 @@ public:
     Values head(const QString &number) const;
     Rows lines(const QString &number) const;
     Values totals(const QString &number) const;
-    // What later documents can still take: the quantity stands in the column in which the taking type has it.
-    Rows openLines(const QString &number, const QString &quantity) const;
+    // What later documents can still take: the quantity stands in the column in which the taking type has it, and goods
+    // without a place of their own go to the one named, else to their usual one.
+    Rows openLines(const QString &number, const QString &quantity, const QString &place) const;
 
     // Those that agree with a condition on h, the table that keeps their heads, newest first, with what their form
     // shows of a head.

@@ -84,24 +84,69 @@ void offerLines(ChooserKind &kind, OpenDocument &document, const RowReader &line
     kind.nothing = u"没有选择明细!"_s;
 }
 
-// An order, a receipt ...: all that is open of it takes the place of the lines. A delivery note collects several.
+// What is open of a stored document, in the columns of the open one.
+Rows openLines(const OpenDocument &document, const SavedDocuments &source, const QString &number)
+{
+    return source.openLines(number, document.definition().rule().text(u"shlfld"), document.text(u"hw"));
+}
+
+// A part of a line costs a part, and nobody has said which of its pieces that is.
+QList<Values> asTaken(const QList<Values> &lines, const Definition &definition)
+{
+    const LineKind kind(definition.rule().values());
+    const QString quantity = definition.rule().text(u"shlfld");
+    QList<Values> all = lines;
+    for (Values &line : all) {
+        const double taken = line.value(quantity).toDouble();
+        if (!line.contains(u"whole") || taken == line.value(u"whole").toDouble())
+            continue;
+        line.set(followingFrom(
+            kind, quantity, taken, [&line](const QString &column) { return line.value(column).toDouble(); }));
+        line.set({ { u"msfx_TraceCode"_s, QString() }, { u"spbsm"_s, QString() }, { u"Scan_shl"_s, 0 } });
+    }
+    return all;
+}
+
+// All that the head of a stored document says; the box keeps which one it was. Nothing when somebody has deleted it.
+Values headOf(const SavedDocuments &source, const QString &number, const QString &box)
+{
+    Values head = source.head(number);
+    if (!head.isEmpty())
+        head.set({ { box, number } });
+    return head;
+}
+
+// An order, a receipt ...: all that is open of it takes the place of the lines. A delivery note collects several. What
+// the scheme has no statement for comes as it was stored.
 void pullDocument(OpenDocument &document, Clerk &clerk, const QString &code)
 {
     const SourceScheme scheme(document, code);
+    const auto stored = [&session = document.session()](const Values &head) {
+        return SavedDocuments(session,
+            session.database()
+                .run(u"select djlx from rule_of( :djbh )"_s, { { u"djbh"_s, head.value(u"djbh") } })
+                .first()
+                .text(u"djlx"));
+    };
+    const RowReader open
+        = [&](const Values &head) { return openLines(document, stored(head), head.value(u"djbh").toString()); };
+    const QString heads = scheme.text(u"m_sql"), lines = scheme.text(u"d_sql");
     ChooserKind kind = listOf(document, scheme, code);
-    offerLines(kind, document, rowsFor(document, scheme.text(u"d_sql")), u"dj_tiqu_mx"_s + code);
+    offerLines(kind, document, lines.isEmpty() ? open : rowsFor(document, lines), u"dj_tiqu_mx"_s + code);
     const bool collects = document.definition().rule().value(u"collects").toBool();
-    kind.take = [&, head = rowsFor(document, scheme.text(u"m_sql"))](const Chosen &chosen) {
+    kind.take = [&](const Chosen &chosen) {
         const QString number = chosen.head.value(u"djbh").toString();
-        PullRules rules{ .replaces = !collects };
+        PullRules rules{ .copy = { .keptBoxes = { u"bm"_s } }, .replaces = !collects };
         if (collects) {
             if (document.lines().locate({ { u"xgdjbh"_s, number } })
                 && clerk.ask(u"此单据已经提取,是否确定重复提取?"_s, { .buttons = Question::OkCancel }) != true)
                 throw Refused();
             if (!document.text(u"dwbh").isEmpty())
-                rules.copy.keptBoxes = { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
+                rules.copy.keptBoxes += { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
         }
-        pullInto(document, clerk, headIn(head(chosen.head)), chosen.lines, rules);
+        const Values head = heads.isEmpty() ? headOf(stored(chosen.head), number, u"kaipiaodjbh"_s)
+                                            : headIn(rowsFor(document, heads)(chosen.head));
+        pullInto(document, clerk, head, asTaken(chosen.lines, document.definition()), rules);
     };
     clerk.choose(kind);
 }
@@ -168,19 +213,6 @@ void pullBatches(OpenDocument &document, Clerk &clerk, const QString &code)
     clerk.choose(kind);
 }
 
-// What is open of the document before it. A part of a line costs a part.
-QList<Values> priced(const QList<Values> &lines, const LineKind &kind, const QString &quantity)
-{
-    QList<Values> priced = lines;
-    for (Values &line : priced) {
-        const double taken = line.value(quantity).toDouble();
-        if (taken != line.value(u"dhshl").toDouble())
-            line.set(followingFrom(
-                kind, quantity, taken, [&line](const QString &column) { return line.value(column).toDouble(); }));
-    }
-    return priced;
-}
-
 // What an inspection has kept back of a document, as people say it; empty when it was all good.
 QString failedIn(Session &session, const QString &number)
 {
@@ -207,15 +239,13 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
     Session &session = document.session();
     const Definition &definition = document.definition();
     const Rows source = session.database().run(uR"(
-        select b.djlx, t.shlfld from %1 d join S_BillPosting b on b.djbs = d.%2
-        join S_BillPosting t on t.djlx = d.djlx where d.djlx = :type order by b.djlx)"_s.arg(
+        select b.djlx from %1 d join S_BillPosting b on b.djbs = d.%2 where d.djlx = :type order by b.djlx)"_s.arg(
                                                    upstream.table, upstream.prefix),
         { { u"type"_s, definition.type() } });
     if (source.isEmpty())
         throw Refused::titled(
             u"错误提示！"_s, definition.type() + u"在开票和执行单对应编号表：djbh_duiying里没有单据类型对应！"_s);
     const SavedDocuments sources(session, source.first().text(u"djlx"));
-    const QString quantity = source.first().text(u"shlfld");
     const bool onlyReviewed = definition.switchValue(u"TIQSHKPD", u"否"_s) == u"是";
     ChooserKind kind{ .name = u"Tdj_ttgetkpdjbh_frm"_s,
         .title = u"提取"_s + sources.definition().title(),
@@ -237,16 +267,14 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
-                pullInto(document, clerk, sources.head(number),
-                    priced(chosen.lines, LineKind(definition.rule().values()), quantity));
-                document.head().set({ { upstream.box, number } });
+                pullInto(document, clerk, headOf(sources, number, upstream.box), asTaken(chosen.lines, definition));
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };
     kind.removal = removalOfSource(session);
     offerLines(
         kind, document,
-        [&](const Values &known) { return sources.openLines(known.value(u"djbh").toString(), quantity); },
+        [&](const Values &head) { return openLines(document, sources, head.value(u"djbh").toString()); },
         u"Tdj_ttgetkpdjbh_frm_mx"_s + definition.type());
     kind.nothing = u"没有选择明细，或者已提取完、检验不合格!"_s;
     clerk.choose(kind);

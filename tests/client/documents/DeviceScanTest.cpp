@@ -110,7 +110,7 @@ private slots:
         arrival.document.lines().eachRow([&] { arrival.typeCell(u"baozhiqi"_s, u"260101"_s); });
         arrival.save();
         KeyedDocument inspection(session, u"112"_s), receipt(session, u"120"_s);
-        inspection.command(u"kpdanjuget"_s);
+        inspection.command(u"dj_tiqu_TQ_JHH"_s);
         inspection.type(u"huowname"_s, u"常温库"_s);
         inspection.lines.setPlace(
             run(u"select hw, hwbh, huowname from huoweizl where huowname = '常温库'"_s).first().values());
