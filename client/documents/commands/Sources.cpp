@@ -15,19 +15,25 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Stored statements also know the document: :djbs :djlx :dwbh and :hz.box.
+// Stored statements also know the document: :djbs :djlx :dwbh and :hz.box. Who has written a wrong one sees which.
 RowReader rowsFor(OpenDocument &document, const QString &statement)
 {
     return [&document, statement](const Values &known) {
-        return StatementValues(document.session())
-            .withFields(u"hz"_s, [&](const QString &box) { return document.text(box); })
-            .with([&](const QString &name) {
-                return known.contains(name) ? std::optional(known.value(name).toString().trimmed()) : std::nullopt;
-            })
-            .with(u"djbs"_s, document.definition().prefix())
-            .with(u"djlx"_s, document.definition().type())
-            .with(u"dwbh"_s, document.text(u"dwbh"))
-            .run(statement);
+        try {
+            return StatementValues(document.session())
+                .withFields(u"hz"_s, [&](const QString &box) { return document.text(box); })
+                .with([&](const QString &name) {
+                    return known.contains(name) ? std::optional(known.value(name).toString().trimmed()) : std::nullopt;
+                })
+                .with(u"djbs"_s, document.definition().prefix())
+                .with(u"djlx"_s, document.definition().type())
+                .with(u"dwbh"_s, document.text(u"dwbh"))
+                .run(statement);
+        } catch (const ConnectionLost &) {
+            throw;
+        } catch (const DatabaseFault &fault) {
+            throw DatabaseFault(u"提取单据时语句有误:"_s + statement, fault.details, fault.sqlState);
+        }
     };
 }
 
@@ -36,12 +42,12 @@ Values headIn(const Rows &rows) { return rows.isEmpty() ? Values() : rows.first(
 
 struct SourceScheme
 {
-    SourceScheme(OpenDocument &document, const QString &code)
+    SourceScheme(OpenDocument &document, const QString &code, const QString &missing = u"没有单子可以选择！"_s)
         : rows(document.session().database().run(
             u"select * from djselefa where fangabh = :code"_s, { { u"code"_s, code } }))
     {
         if (rows.isEmpty())
-            throw Refused(u"没有单子可以选择！"_s);
+            throw Refused(missing);
         if (text(u"sql_text").isEmpty())
             throw Refused(u"检索方案内容为空没有找到！请定义检索方案"_s + code);
     }
@@ -200,7 +206,7 @@ void pullLines(OpenDocument &document, Clerk &clerk, const QString &code)
 // Batches are chosen by the database, those that expire first.
 void pullBatches(OpenDocument &document, Clerk &clerk, const QString &code)
 {
-    const SourceScheme scheme(document, code);
+    const SourceScheme scheme(document, code, u"没有找到检索方案！"_s);
     ChooserKind kind = listOf(document, scheme, code);
     kind.name = u"Tfrmdj_apportion_pihao"_s;
     kind.take = [&document, &clerk](const Chosen &chosen) {
