@@ -36,6 +36,17 @@ void mustMayReplace(const Dataset &lines, Clerk &clerk)
         throw Refused();
 }
 
+// A document is for one partner, in or out of the house: what joins its lines is for the same one.
+void mustBeForTheSame(const OpenDocument &document, const Values &head, const CopyRules &rules)
+{
+    for (const QString &partner : { u"dwbh"_s, u"to_fdbs"_s, u"from_fdbs"_s }) {
+        const QString mine = document.text(partner), other = head.value(partner).toString().trimmed();
+        if (!mine.isEmpty() && !other.isEmpty() && mine != other && !rules.keptBoxes.contains(partner))
+            throw Refused(u"本单是“%1”的，不能再提取“%2”的单据，请另开一张"_s.arg(
+                document.text(u"dwmch"), head.value(u"dwmch").toString().trimmed()));
+    }
+}
+
 } // namespace
 
 void addLines(OpenDocument &document, const QList<Values> &lines, const PullRules &rules)
@@ -102,6 +113,8 @@ void pullInto(
         open.settle(); // may ask; inside the transaction nothing does
     if (hasLines && rules.replaces && reversed.isEmpty())
         mustMayReplace(open, clerk);
+    if (hasLines && !rules.replaces && reversed.isEmpty() && !open.isEmpty())
+        mustBeForTheSame(document, head, rules.copy);
     try {
         document.session().database().transaction([&] {
             if (rules.replaces || !reversed.isEmpty()) // what takes others back stands alone

@@ -22,7 +22,7 @@ begin
         sources := sources || djbh_tiqu;
     end if;
     insert into dj_gzrec (gzid, djbhbs) values (gzid, rule.djbs || rule.djlx) on conflict do nothing;
-    perform lock_for_posting(gzid, sources || array[head ->> 'bhdjbh', case when reversal then number end],
+    perform lock_for_posting(gzid, sources || case when reversal then number end,
                              array[head ->> 'cardid'],
                              array(select l.spid from unnest(lines) l
                                    union select c.chlsp_spid from unnest(lines) l
@@ -82,16 +82,17 @@ begin
                 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
                                      from unnest(lines) l where l.xgdjbh = source and rule.movement <> 'price'));
     end loop;
-    -- of a request from a store with a database of its own only this tells that it was taken
-    if head ->> 'bhdjbh' <> '' then
+    -- Requests as the store that ships sees them. Of those that are kept only there nothing else tells that they were taken.
+    foreach source in array sources loop
+        continue when (rule_of(source)).requests is not true;
         update rec_ftphhz h set yitiqu = t.taken, is_zx = coalesce((select m.is_zx from SmartPleaseGoodsMaster m
                                                                     where m.djbh = h.djbh), t.taken)
         from (select case when reversal then '否' else '是' end as taken) t
-        where h.djbh = head ->> 'bhdjbh' and (reversal or h.yitiqu <> '是' or exists (select from open_lines(h.djbh)));
+        where h.djbh = source and (reversal or h.yitiqu <> '是' or exists (select from open_lines(h.djbh)));
         if not found and not reversal then
-            perform refuse(3, format('请货单 %s 已被别人提取或撤回，请重新选择', head ->> 'bhdjbh'));
+            perform refuse(3, format('请货单 %s 已被别人提取或撤回，请重新选择', source));
         end if;
-    end if;
+    end loop;
     perform keep_prices(rule, head, lines);
     update dj_gzrec r set djbh = number where r.gzid = SPBill_Tally.gzid;
 end $$;

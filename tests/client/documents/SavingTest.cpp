@@ -817,24 +817,35 @@ private slots:
         QCOMPARE(changed.save(), number.value(u"number").toString());
     }
 
-    // A store with a database of its own asks once, and is sent its goods once.
+    // A store with a database of its own is sent its goods once, also when one delivery takes several of its requests.
+    // What another store has asked for doesn't travel with them.
     void requestedFromElsewhere()
     {
-        run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FD4', 'W04', '城北店')"_s);
-        run(u"insert into rec_ftphhz (djbh, fdbs, khbhdj, yitiqu, is_zx) values ('MQHW0400001', 'W04', :level, '否', '否')"_s,
+        run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FD4', 'W04', '城北店'), ('FD5', 'W05', '城南店')"_s);
+        run(uR"(insert into rec_ftphhz (djbh, fdbs, khbhdj, yitiqu, is_zx)
+                select 'MQHW0' || n, 'W0' || left(n, 1), :level, '否', '否' from unnest('{400001, 400002, 500001}'::text[]) n)"_s,
             { { u"level"_s, session.user().level } });
-        run(u"insert into rec_ftphmx (djbh, dj_sn, spid, shl, RowGuid) select 'MQHW0400001', 1, spid, 2, 'ASKED' from spkfk where spbh = '01020001'"_s);
+        run(u"insert into rec_ftphmx (djbh, dj_sn, spid, shl, RowGuid) "
+            "select djbh, 1, spid, 2, 'ASKED' || djbh from spkfk, rec_ftphhz where spbh = '01020001' and djbh like 'MQHW0%'"_s);
+        const auto take = [](KeyedDocument &delivery, const QString &request) {
+            delivery.clerk.suits = [=](const Rows::Row &row) { return row.text(u"djbh") == request; };
+            delivery.command(u"bh_tiqudj"_s);
+            delivery.clerk.suits = {};
+            delivery.document.lines().eachRow([&] { delivery.typeCell(u"pihao"_s, QString()); });
+            delivery.document.lines().settle();
+            delivery.lines.mark(u"合格"_s, true);
+        };
         KeyedDocument mine(session, u"420"_s), hers(session, u"420"_s);
-        for (KeyedDocument *const each : { &mine, &hers }) {
-            each->command(u"bh_tiqudj"_s);
-            each->typeCell(u"pihao"_s, QString());
-            each->document.lines().post();
-            each->lines.mark(u"合格"_s, true);
-        }
+        take(hers, u"MQHW0400001"_s);
+        take(mine, u"MQHW0400001"_s);
+        take(mine, u"MQHW0400002"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, take(mine, u"MQHW0500001"_s));
         const Values sent{ { u"number"_s, mine.save() } };
-        QCOMPARE(one(u"select xgRowGuid from ywmxk where djbh = :number"_s, sent), u"ASKED"_s);
+        QCOMPARE(one(u"select string_agg(xgRowGuid, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, sent),
+            u"ASKEDMQHW0400001 ASKEDMQHW0400002"_s);
         QVERIFY2(refusalOf(hers).contains(u"MQHW0400001 已被别人提取"_s), qPrintable(refusalOf(hers)));
         hers.document.discard();
+        QCOMPARE(one(u"select string_agg(yitiqu, '' order by djbh) from rec_ftphhz where djbh like 'MQHW0%'"_s), u"是是否"_s);
         checkBooks();
     }
 
