@@ -48,6 +48,23 @@ comment on table cwk is 'Posted documents';
 create index if not exists cwk_partner on cwk (dwbh, rq);
 create index if not exists cwk_day on cwk (djbs, rq);
 
+-- What lines keep on their way from the first document to the books: a column that stands here has its place in each of
+-- their tables.
+create table if not exists kept_line (
+    pihao text default '',
+    baozhiqi text default '',
+    sxrq text default '',
+    beizhu text default '',
+    shlv numeric default 0,
+    spbsm text default '',  -- UDI codes, joined by commas
+    msfx_TraceCode text default '',  -- trace codes, joined by commas
+    msfx_Line text default '',  -- line of the supplier's delivery on the drug-trace platform
+    xgdjbh text default '',  -- where the line came from
+    recnum integer default 0,  -- its dj_sn there, for people
+    xgRowGuid text default ''  -- its RowGuid there
+);
+comment on table kept_line is 'Pattern of the lines of stored documents';
+
 create table if not exists ywmxk (
     djbh text,
     dj_sn integer,
@@ -58,6 +75,7 @@ create table if not exists ywmxk (
     is_chonghong text default '否',
     xzflag integer default 0,
     spid text default '',
+    like kept_line including defaults,
     hw text default '',
     shl quantity default 0,
     dj numeric default 0,
@@ -68,22 +86,12 @@ create table if not exists ywmxk (
     lshje numeric default 0,
     ml numeric default 0,
     koul numeric default 0,
-    pihao text default '',
-    sxrq text default '',
-    beizhu text default '',
-    xgdjbh text default '',  -- where the line came from
-    recnum integer default 0,  -- its dj_sn there, for people
-    xgRowGuid text default '',  -- its RowGuid there
     dw text default '',
     jlgg text default '',
     rq text default '',
     duifbsh text default '',
-    baozhiqi text default '',
-    shlv numeric default 0,
     yikfapsl quantity default 0,  -- quantity invoiced
-    spbsm text default '',  -- UDI codes, joined by commas
     counted_at bigint default 0,  -- when somebody looked at the shelf, in microseconds
-    msfx_TraceCode text default '',  -- trace codes, joined by commas
     IsNo_Upload text default '否',
     LastModifyDateTime timestamp(0) default localtimestamp,
     fdbs text default '',
@@ -129,6 +137,7 @@ comment on table ywmxk is 'Lines of the posted documents, signed: what goes back
 create unique index if not exists ywmxk_guid on ywmxk (RowGuid);
 create index if not exists ywmxk_goods on ywmxk (spid);
 create index if not exists ywmxk_source on ywmxk (xgdjbh, xgRowGuid) where xgdjbh <> '';
+create index if not exists ywmxk_delivery on ywmxk (msfx_Line) where msfx_Line <> '' and xgdjbh = '';
 create index if not exists ywmxk_reversal on ywmxk (chonghdjbh) where chonghdjbh <> '';
 create index if not exists ywmxk_traced on ywmxk (djbh) where IsNo_Upload = '否' and msfx_TraceCode <> '';
 
@@ -159,6 +168,7 @@ create table if not exists jxjhmx (
     dj_sort integer default 0,
     RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
+    like kept_line including defaults,
     is_zx text default '否',
     hw text default '',
     shl quantity default 0,
@@ -167,14 +177,6 @@ create table if not exists jxjhmx (
     je numeric default 0,
     she numeric default 0,
     hsje numeric default 0,
-    shlv numeric default 0,
-    pihao text default '',
-    sxrq text default '',
-    baozhiqi text default '',
-    beizhu text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
-    xgRowGuid text default '',
     yiwchsl quantity default 0,  -- quantity that later documents took
     zuofshl quantity default 0,  -- quantity that none will take any more
     primary key (djbh, dj_sn)
@@ -217,6 +219,7 @@ create table if not exists jxddmx (
     dj_sort integer default 0,
     RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
+    like kept_line including defaults,
     is_zx text default '否',
     hw text default '',
     shl quantity default 0,
@@ -225,14 +228,6 @@ create table if not exists jxddmx (
     je numeric default 0,
     she numeric default 0,
     hsje numeric default 0,
-    shlv numeric default 0,
-    pihao text default '',
-    sxrq text default '',
-    baozhiqi text default '',
-    beizhu text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
-    xgRowGuid text default '',
     yiwchsl quantity default 0,  -- quantity that later documents took
     zuofshl quantity default 0,  -- quantity that none will take any more
     chbdj numeric default 0,
@@ -271,6 +266,7 @@ create table if not exists gsp_jxdjmx (
     dj_sort integer default 0,
     RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
+    like kept_line including defaults,
     hw text default '',
     is_zx text default '否',
     shl quantity default 0,
@@ -279,14 +275,6 @@ create table if not exists gsp_jxdjmx (
     je numeric default 0,
     she numeric default 0,
     hsje numeric default 0,
-    shlv numeric default 0,
-    pihao text default '',
-    sxrq text default '',
-    baozhiqi text default '',
-    beizhu text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
-    xgRowGuid text default '',
     yiwchsl quantity default 0,  -- quantity that later documents took
     zuofshl quantity default 0,  -- quantity that none will take any more
     GuidPiCi text default '',
@@ -294,13 +282,12 @@ create table if not exists gsp_jxdjmx (
     jshshl quantity default 0,  -- rejected
     ddshl quantity default 0,
     jshyy text default '',
-    spbsm text default '',
-    msfx_TraceCode text default '',
     primary key (djbh, dj_sn)
 );
 comment on table gsp_jxdjmx is 'Lines of the goods received';
 create unique index if not exists gsp_jxdjmx_guid on gsp_jxdjmx (RowGuid);
 create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
+create index if not exists gsp_jxdjmx_delivery on gsp_jxdjmx (msfx_Line) where msfx_Line <> '' and xgdjbh = '';
 
 create table if not exists jxdjhz (
     djbh text primary key,
@@ -340,6 +327,7 @@ create table if not exists jxdjmx (
     dj_sort integer default 0,
     RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
+    like kept_line including defaults,
     hw text default '',
     shl quantity default 0,
     yiwchsl quantity default 0,  -- quantity that later documents took
@@ -350,27 +338,18 @@ create table if not exists jxdjmx (
     je numeric default 0,
     she numeric default 0,
     hsje numeric default 0,
-    shlv numeric default 0,
-    pihao text default '',
-    sxrq text default '',
-    baozhiqi text default '',
-    beizhu text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
-    xgRowGuid text default '',
     GuidPiCi text default '',
     dhshl quantity default 0,
     jshshl quantity default 0,
     gsp_check text default '',
     jshyy text default '',
-    spbsm text default '',
     chbdj numeric default 0,
-    msfx_TraceCode text default '',
     primary key (djbh, dj_sn)
 );
 comment on table jxdjmx is 'Their lines';
 create unique index if not exists jxdjmx_guid on jxdjmx (RowGuid);
 create index if not exists jxdjmx_source on jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
+create index if not exists jxdjmx_delivery on jxdjmx (msfx_Line) where msfx_Line <> '' and xgdjbh = '';
 
 create table if not exists dbkpcrkhz (
     djbh text primary key,
@@ -396,9 +375,9 @@ create table if not exists dbkpcrkmx (
     dj_sort integer default 0,
     RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
+    like kept_line including defaults,
     hw text default '',
     is_zx text default '否',
-    pihao text default '',
     GuidPiCi text default '',
     diaorsl quantity default 0,
     diaordj numeric default 0,
@@ -408,9 +387,6 @@ create table if not exists dbkpcrkmx (
     diaocje numeric default 0,
     yiwchsl quantity default 0,  -- quantity that later documents took
     zuofshl quantity default 0,  -- quantity that none will take any more
-    baozhiqi text default '',
-    sxrq text default '',
-    beizhu text default '',
     chbdj numeric default 0,
     primary key (djbh, dj_sn)
 );
@@ -480,18 +456,15 @@ create table if not exists shpbskpd (
     dj_sort integer default 0,
     RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
+    like kept_line including defaults,
     is_zx text default '否',
-    pihao text default '',
     GuidPiCi text default '',
     baosshl quantity default 0,
     baoyshl quantity default 0,
     syje numeric default 0,
     yiwchsl quantity default 0,  -- quantity that later documents took
     zuofshl quantity default 0,  -- quantity that none will take any more
-    sxrq text default '',
-    beizhu text default '',
     chbdj numeric default 0,
-    baozhiqi text default '',
     hw text default '',
     primary key (djbh, dj_sn)
 );
@@ -844,6 +817,7 @@ create table if not exists tmp_dj_line (
     clientid text default '',
     RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
+    like kept_line including defaults,
     spbh text default '',
     spmch text default '',
     shpgg text default '',
@@ -854,17 +828,13 @@ create table if not exists tmp_dj_line (
     je numeric default 0,
     hsje amount default 0,
     she numeric default 0,
-    shlv numeric default 0,
     koul numeric default 0,
     chbdj numeric default 0,
     chbje numeric default 0,
     ml numeric default 0,
     lshj numeric default 0,
     lshje numeric default 0,
-    pihao text default '',
     pcxlh text default '',
-    baozhiqi text default '',
-    sxrq text default '',
     yp_zhucang text default '',
     hw text default '',
     hwbh text default '',
@@ -874,9 +844,6 @@ create table if not exists tmp_dj_line (
     jwh text default '',
     xlh integer default 0,
     gsp_check text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
-    xgRowGuid text default '',
     chonghRowGuid text default '',
     xuanze integer default 0,
     canssl numeric default 0,
@@ -887,7 +854,6 @@ create table if not exists tmp_dj_line (
     jshyy text default '',
     yshbhgshl quantity default 0,
     Scan_shl numeric default 0,
-    spbsm text default '',
     GUIDPici text default '',
     ydj numeric default 0,
     ndj numeric default 0,
@@ -927,12 +893,10 @@ create table if not exists tmp_dj_line (
     dw text default '',
     shengccj text default '',
     kcshl numeric default 0,
-    beizhu text default '',
     pizhwh text default '',
     bhshl quantity default 0,
     ywyfyl text default '',
     drug_ent_base_info_id text default '',
-    msfx_TraceCode text default '',
     sshje numeric default 0
 );
 comment on table tmp_dj_line is 'Pattern of the work tables of the document types';

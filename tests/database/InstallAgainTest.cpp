@@ -271,11 +271,11 @@ void InstallAgainTest::newAccountBooks()
         delete from installed_rows where tab = 'zhbuzl';)");
     bringUpToDate(database);
     QCOMPARE(database
-                 .run(u"select string_agg(jsfsmch || iskzf || jsfsbh, ' ' order by jsfsid) as it from zhbuzl "
-                      "where kind in ('card', 'points', 'stock')"_s)
+                 .run(u"select string_agg(jsfsmch || iskzf, ' ' order by jsfsid) filter (where kind in ('card', 'points', 'stock')) "
+                      "|| count(*) - count(distinct jsfsbh) as it from zhbuzl"_s)
                  .first()
                  .text(u"it"),
-        u"礼品卡否105 积分兑现是109 存货否135"_s);
+        u"礼品卡否 积分兑现是 存货否0"_s); // each has a number of its own
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)

@@ -80,7 +80,7 @@ select d.djlx, b.djlx from djlxfa d full join S_BillPosting b on (b.djlx, b.djbs
 where b.djlx is null or d.djlx is null;
 
 -- Columns without a caption.
-select distinct lower(name) from (
+select distinct 'captions.tsv lacks ' || lower(name) from (
     select FieldName as name from S_GridColumnFieldWidthSet_Base union select fieldname from mxtable
     union select fieldname from kbxtable where lx in ('B', 'L', 'C', 'S') and fieldwidth > 0) c
 where not exists (select from fldlist f where lower(f.fdname) = lower(c.name));

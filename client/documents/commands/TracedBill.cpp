@@ -76,8 +76,8 @@ void takeBill(OpenDocument &document, Clerk &clerk, const Values &bill)
         throw withCompanyAdvice(refused, u"请去-->往来单位信息管理 里设置企业名称"_s);
     }
     Values values = session.context();
-    values.set({ { u"bill_code"_s, number }, { u"gzid"_s, document.id() }, { u"djlx"_s, document.definition().type() },
-        { u"djbs"_s, document.definition().prefix() } });
+    values.set({ { u"bill_code"_s, number }, { u"from_ref_user_id"_s, supplier }, { u"gzid"_s, document.id() },
+        { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
     pullInto(document, clerk, partners.first().values(), {},
         { .replaces = false, .also = [&] { session.database().callDeclared(u"SPCStore_pici"_s, values); } });
 }

@@ -1,7 +1,8 @@
 -- Turns a supplier's bill from the drug-trace list into lines of the open document, one a goods and batch, with the
--- trace codes.
+-- trace codes. What a document has taken of it already stays there.
 create or replace function SPCStore_pici(bill_code text, gzid text, djlx text, djbs text, clientid text,
-                                         fdbs text default '', mkbh text default 'A') returns void
+                                         fdbs text default '', mkbh text default 'A',
+                                         from_ref_user_id text default '') returns void
 language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
@@ -11,6 +12,8 @@ declare
     place record;
     unknown text;
     drug record;
+    before constant integer := cardinality(lines);
+    taker text;
 begin
     select string_agg(distinct coalesce(nullif(d.prod_name, ''), d.drug_ent_base_info_id), '、') into unknown
     from msfx_temp_lsyd_listupout_detail d
@@ -21,7 +24,9 @@ begin
     end if;
     select h.hw, h.hwbh, h.huowname into place from huoweizl h where h.hw = document_head(gzid) ->> 'hw';
     for drug in
-        select g.goods, d.produce_batch_no, max(d.produce_date) as produce_date,
+        select g.goods, d.produce_batch_no,
+               concat_ws('|', from_ref_user_id, min(d.bill_code), min(d.drug_ent_base_info_id), d.produce_batch_no) as source,
+               max(d.produce_date) as produce_date,
                max(d.valid_end_date) as valid_end_date,
                sum(coalesce(nullif(trim(d.least_pkg_amount), '')::numeric, 0)) as quantity,
                string_agg(rtrim(d.code, ','), ',') as codes
@@ -30,6 +35,9 @@ begin
                       and s.beactive = '是' order by s.spid limit 1) g on true
         where d.clientid = SPCStore_pici.clientid and d.bill_code = SPCStore_pici.bill_code
         group by g.goods, d.produce_batch_no order by min(d.prod_seq_no) loop
+        taker := case when exists (select from unnest(lines) l where l.msfx_Line = drug.source) then '本单'
+                      else '单据 ' || delivery_taken_by(drug.source, document_head(gzid) ->> 'djbh') end;
+        continue when taker <> '';
         number := number + 1;
         line := jsonb_populate_record(null::tmp_dj_line, to_jsonb(drug.goods));
         line.hshj := (drug.goods).hshjj;
@@ -48,8 +56,12 @@ begin
         line.huowname := place.huowname;
         line.gsp_check := '未检';
         line.msfx_TraceCode := drug.codes;
+        line.msfx_Line := drug.source;
         lines := lines || line;
     end loop;
+    if cardinality(lines) = before then
+        perform refuse(3, format('随货单 %s %s', bill_code, coalesce('已由' || taker || '提取', '没有药品')));
+    end if;
     perform set_document_lines(gzid, rule, lines);
     delete from msfx_temp_lsyd_listupout_detail d where d.clientid = SPCStore_pici.clientid;
 end $$;

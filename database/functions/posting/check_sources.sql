@@ -1,10 +1,19 @@
--- Refuses lines that take from an earlier document what isn't there: other goods, another partner's, more than is left.
+-- Refuses lines that take from an earlier document what isn't there: other goods, another partner's, more than is left;
+-- and what another document has taken of a supplier's delivery.
 create or replace function check_sources(rule S_BillPosting, head jsonb, lines tmp_dj_line[]) returns void
 language plpgsql stable as $$
 declare
     taken record;
+    taker text;
     is_trade constant boolean := rule.partner in ('supplier', 'customer');
 begin
+    for taken in select l.msfx_Line as source, l.spid from unnest(lines) l
+                 where l.msfx_Line <> '' and coalesce(l.xgdjbh, '') = '' loop
+        taker := delivery_taken_by(taken.source, head ->> 'djbh');
+        if taker <> '' then
+            perform refuse(3, format('%s已由单据 %s 从追溯平台提取，请删除这一行', goods_label(taken.spid), taker));
+        end if;
+    end loop;
     for taken in
         select l.source, l.line, l.number, l.goods, l.quantity, o.quantity as open, o.spid, o.dwbh
         from (select l.xgdjbh as source, l.xgRowGuid as line, l.spid as goods, max(l.recnum) as number,

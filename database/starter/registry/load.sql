@@ -26,11 +26,12 @@ select tbl, head, first, len::int, tree, case head when 'FlCode' then '是' else
 from t, lateral (select case scheme when '' then '否' else '是' end) x(tree) where len <> '';
 
 insert into fldlist (fdname, chnname) select col, caption from c;
--- Lists of documents show the boxes of their heads.
+-- Lists of documents show the boxes of their heads, and the columns of their lines.
 insert into fldlist (fdname, chnname)
-select distinct on (lower(fieldname)) lower(fieldname), fieldtitle from kbxtable k
-where lx in ('B', 'L', 'C', 'S') and fieldtitle <> ''
-  and not exists (select from fldlist f where lower(f.fdname) = lower(k.fieldname))
+select distinct on (lower(fieldname)) lower(fieldname), fieldtitle
+from (select djlx, fieldname, fieldtitle from kbxtable where lx in ('B', 'L', 'C', 'S')
+      union all select djlx, fieldname, fieldtitle from mxtable) k
+where fieldtitle <> '' and not exists (select from fldlist f where lower(f.fdname) = lower(k.fieldname))
 order by lower(fieldname), djlx;
 
 -- The record dialogs. Pages are TabSheet0, TabSheet1 ... in the order in which they come.

@@ -634,7 +634,8 @@ private slots:
             const QString bill = uR"({"bill_code": "B7", "drug_infos_dto_list": {"drug_infos_dto": [{
                 "drug_ent_base_info_id": "D1", "produce_batch_no": "P7", "produce_date": "2026-06-01",
                 "valid_end_date": "2029-05-31", "least_pkg_amount": "40",
-                "code_info_list_dto_list": {"code_info_list_dto": [{"code": "81"}, {"code": "82"}]}}]}})"_s;
+                "code_info_list_dto_list": {"code_info_list_dto": [{"code": "81"}, {"code": "82"}]}},
+                {"drug_ent_base_info_id": "D1", "produce_batch_no": "P8", "least_pkg_amount": "2"}]}})"_s;
             return { { u"msg_code"_s, u"SUCCESS"_s },
                 { u"result_jsontext"_s, function.endsWith(u"detail") ? bill : bills } };
         });
@@ -652,13 +653,12 @@ private slots:
         };
         extract();
         Dataset &lines = form.document().lines();
-        QCOMPARE(lines.count(), 1);
+        QCOMPARE(lines.count(), 2);
+        lines.first();
         QCOMPARE(lines.text(u"spbh") + lines.text(u"pihao") + lines.text(u"shl"), u"01010001P740"_s);
         QCOMPARE(form.document().text(u"danwbh"), u"01010001"_s);
-        extract();
-        lines.first();
         lines.remove();
-        extract(); // behind the line that is left
+        extract(); // only what isn't there, behind the line that is left
         QCOMPARE(lines.count(), 2);
     }
 

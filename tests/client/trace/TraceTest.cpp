@@ -324,6 +324,25 @@ private slots:
         }
         QCOMPARE(value(u"select pihao || msfx_TraceCode from ywmxk where djbh = '%1'"_s.arg(number)),
             u"P7"_s + firstCode + u',' + secondCode);
+        { // once, and for its supplier only
+            KeyedDocument again(session, u"111"_s);
+            const auto refusal = [&again] {
+                try {
+                    again.command(u"msfx_tqdj"_s);
+                } catch (const Refused &refused) {
+                    return refused.text;
+                }
+                return QString();
+            };
+            QVERIFY2(refusal().contains(u"已由单据 JHH"_s), qPrintable(refusal()));
+            again.type(u"danwbh"_s, u"01010002"_s);
+            again.document.lines().append();
+            again.typeCell(u"spbh"_s, u"01020001"_s);
+            again.typeCell(u"shl"_s, u"1"_s);
+            again.document.lines().post();
+            QVERIFY2(refusal().contains(u"请另开一张"_s), qPrintable(refusal()));
+            again.document.discard();
+        }
 
         open();
         scan(u"01020001"_s);
