@@ -255,11 +255,11 @@ void BillLines::checkPrice(const OnCounter &goods)
     if (line.pieces < 0 && goods.items[item].price > line.listPrice)
         throw FieldRefused(u"dj"_s, u"退货单价不能高于零售价 %1 元，请重新填写"_s.arg(formatted(line.listPrice)));
     const bool isOffered = promotionKind(line.kind).mayBeFree;
-    const auto bringsNothing = [&](const Priced &each) { // so that this one is taken in exchange
-        return each.price == 0 && each.pieces < 0 && goods.items[each.item].article == m_rows.text(u"spid");
+    const auto explains = [&](const Priced &each) { // others of it are paid, or bring nothing in exchange
+        return (each.price > 0) == (each.pieces > 0) && goods.items[each.item].article == m_rows.text(u"spid");
     };
-    const bool isExchanged = line.kind != Gift && std::ranges::any_of(goods.bill.lines, bringsNothing);
-    if (line.price == 0 && line.pieces > 0 && !(isOffered && m_rows.state() != Dataset::State::Insert) && !isExchanged
+    const bool isExplained = line.kind != Gift && std::ranges::any_of(goods.bill.lines, explains);
+    if (line.price == 0 && line.pieces > 0 && !(isOffered && m_rows.state() != Dataset::State::Insert) && !isExplained
         && !m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
         throw Withdrawn(u"单价不能为零,请重新填写"_s); // what nobody has typed costs something again without its reason
     if (rounded(line.listPrice * line.pieces) == 0 || !m_rows.value(u"shlv").isValid())
