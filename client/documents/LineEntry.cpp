@@ -19,11 +19,10 @@ const QStringList quantities{ u"shl"_s, u"diaorsl"_s, u"diaocsl"_s, u"baosshl"_s
 
 double numberIn(const QString &typed)
 {
-    bool isNumber = false;
-    const double number = typed.normalized(QString::NormalizationForm_KC).toDouble(&isNumber);
-    if (!isNumber)
+    const QString number = typedNumber(typed);
+    if (number.isNull())
         throw Refused(u"“%1”不是数字，请重新输入。"_s.arg(typed));
-    return number;
+    return number.toDouble();
 }
 
 } // namespace
@@ -151,7 +150,7 @@ std::optional<QVariant> LineEntry::judgeTyped(const QString &column, const QVari
     refuseReversed();
     if (lacksPartner())
         return {};
-    const QString text = typed.toString().trimmed();
+    const QString text = formatted(typed).trimmed();
     if (column == u"dj" && m_kind.isInternal() && !m_lines.text(u"xgdjbh").isEmpty())
         throw Refused(u"单价以发货单为准，不能修改!"_s);
     const Rows::Row definition = m_document.definition().line(column);

@@ -6,6 +6,7 @@
 #include "client/shell/Session.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
@@ -59,10 +60,8 @@ void edit(WorkSheet &sheet)
 void storeMargin(WorkSheet &sheet)
 {
     sheet.settle();
-    bool isNumber = false;
-    const QString margin = sheet.head().text(u"margin");
-    margin.toDouble(&isNumber);
-    if (!isNumber)
+    const QString margin = typedNumber(sheet.head().text(u"margin"));
+    if (margin.isNull())
         throw Refused(u"输入值转化小数错误，请重新输入！"_s);
     sheet.session().changeSetting(section, leastMargin, margin);
     tell(&sheet, u"毛利率设置成功！"_s, Sign::Info);

@@ -1,5 +1,6 @@
 #include "client/shell/Session.h"
 
+#include "platform/data/Format.h"
 #include "platform/data/IniFile.h"
 #include "platform/data/Soon.h"
 #include "platform/widgets/Guard.h"
@@ -114,9 +115,8 @@ bool Session::isOn(const QString &section, const QString &name) const { return s
 
 double Session::numberSetting(const QString &section, const QString &name, double fallback) const
 {
-    bool isNumber = false;
-    const double value = setting(section, name).toDouble(&isNumber);
-    return isNumber ? value : fallback;
+    const QString value = typedNumber(setting(section, name));
+    return value.isNull() ? fallback : value.toDouble();
 }
 
 bool Session::isDeviceEdition() const { return setting(u"系统信息"_s, u"软件版本设置"_s) == u"器械版"_s; }

@@ -1,3 +1,48 @@
+-- Balances that an older program has lost by adding what was no number are added up anew. Whatever else isn't one counts
+-- as not filled in.
+do $$
+declare
+    place record;
+    spoilt boolean;
+    col text;
+begin
+    if exists (select from pg_constraint where connamespace = 'public'::regnamespace and conname = 'numbers')
+        or to_regclass('zhbuzhye') is null then
+        return;
+    end if;
+    update Base_Info_Card c set (ye, jifen) = (
+        select coalesce(sum(nullif(r.CashMoney + r.GiveMoney, 'NaN')), 0), coalesce(sum(nullif(r.jifen, 'NaN')), 0)
+        from DAT_CardRecords r where r.CardID = c.CardID)
+    where 'NaN' in (c.ye, c.jifen);
+    update mchk d set (xsyfkye, cgyfkye) = (
+        select coalesce(sum(nullif(y.yfkczje, 'NaN')) filter (where y.yfklx = '销售预付款'), 0),
+               coalesce(sum(nullif(y.yfkczje, 'NaN')) filter (where y.yfklx = '采购预付款'), 0)
+        from DAT_DanWei_yfk y where y.dwbh = d.dwbh)
+    where 'NaN' in (d.xsyfkye, d.cgyfkye);
+    update zhbuzhye j set jcje = s.balance
+    from (select b.RowID, sum(coalesce(nullif(b.zengjje - b.jiansje, 'NaN'), 0))
+                          over (partition by b.jsfsid order by b.plh) as balance
+          from zhbuzhye b join zhbuzl z using (jsfsid) where z.bqye = 'NaN') s
+    where s.RowID = j.RowID;
+    update zhbuzl z set bqye = (select j.jcje from zhbuzhye j where j.jsfsid = z.jsfsid order by j.plh desc limit 1)
+    where z.bqye = 'NaN';
+    for place in
+        select c.oid::regclass as tab, array_agg(quote_ident(a.attname)) as cols,
+               string_agg(quote_ident(a.attname), ', ') as list
+        from pg_class c
+        join pg_attribute a on a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped
+        join pg_type t on t.oid = a.atttypid and 'numeric'::regtype in (t.oid, t.typbasetype)
+        where c.relkind = 'r' and c.relnamespace = 'public'::regnamespace group by c.oid loop
+        execute format('select exists (select from %s where greatest(%s) >= ''Infinity'' or least(%2$s) = ''-Infinity'')',
+                       place.tab, place.list) into spoilt;
+        continue when not spoilt;
+        foreach col in array place.cols loop
+            execute format('update %s set %s = default where %2$s in (''NaN'', ''Infinity'', ''-Infinity'')', place.tab,
+                           col);
+        end loop;
+    end loop;
+end $$;
+
 -- After the schema's scripts: what they leave out in a table that is there already, and the rows of the new program.
 do $$
 declare

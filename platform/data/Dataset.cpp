@@ -1,5 +1,6 @@
 #include "platform/data/Dataset.h"
 
+#include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 #include "platform/data/TableWriter.h"
 
@@ -12,7 +13,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// As the cell keeps it. People type numbers with the wide digits of their input method, too.
+// As the cell keeps it.
 QByteArray cellText(Rows::Kind kind, const QVariant &value)
 {
     const bool whole = kind == Rows::Kind::Integer;
@@ -23,15 +24,15 @@ QByteArray cellText(Rows::Kind kind, const QVariant &value)
     if (value.typeId() != QMetaType::QString)
         return serverText(whole && value.typeId() == QMetaType::Double ? rounded(value.toDouble(), 0) : value);
 
-    const QString typed = value.toString().normalized(QString::NormalizationForm_KC).trimmed();
-    if (typed.isEmpty())
+    const QString text = value.toString().trimmed();
+    if (text.isEmpty())
         return {};
-    bool isNumber = false;
-    const double number = typed.toDouble(&isNumber);
-    if (!isNumber || !std::isfinite(number))
-        throw Refused(u"“%1”不是数字，请重新输入。"_s.arg(typed));
+    const QString typed = typedNumber(text);
+    const double number = typed.toDouble();
+    if (typed.isNull())
+        throw Refused(u"“%1”不是数字，请重新输入。"_s.arg(text));
     if (whole && number != std::trunc(number))
-        throw Refused(u"“%1”不是整数，请重新输入。"_s.arg(typed));
+        throw Refused(u"“%1”不是整数，请重新输入。"_s.arg(text));
     return typed.size() > 15 ? typed.toLatin1() : serverText(number); // a double would lose the last digits
 }
 

@@ -120,6 +120,16 @@ QString moneyPattern(const QString &name, const QString &title)
     return title.contains(price) ? u"0.00##"_s : QString();
 }
 
+QString typedNumber(const QString &typed)
+{
+    static const QRegularExpression number(u"^[+-]?(?=\\.?\\d)(\\d*|\\d{1,3}(,\\d{3})+)(\\.\\d*)?$"_s);
+    const QString text = typed.normalized(QString::NormalizationForm_KC).trimmed();
+    bool isFinite = false;
+    const QString digits = number.match(text).hasMatch() ? QString(text).remove(u',') : QString();
+    digits.toDouble(&isFinite);
+    return isFinite ? digits : QString();
+}
+
 QString withoutNoise(const QString &number)
 {
     const qsizetype point = number.indexOf(u'.');

@@ -174,14 +174,13 @@ NumberField::NumberField(const QString &name, QWidget *parent)
 
 void NumberField::tidy()
 {
-    const QString typed = text().normalized(QString::NormalizationForm_KC).remove(u',');
-    bool isNumber = typed.isEmpty();
-    if (!isNumber)
-        typed.toDouble(&isNumber);
-    if (!isNumber)
+    if (text().isEmpty())
+        return;
+    const QString number = typedNumber(text());
+    if (number.isNull())
         throw Refused(u"“%1”不是数字，请重新输入。"_s.arg(text()));
-    if (typed != text())
-        QLineEdit::setText(typed);
+    if (number != text())
+        QLineEdit::setText(number);
 }
 
 void NumberField::show(const QString &text)

@@ -15,6 +15,7 @@ private slots:
     void linesWithoutIds();
     void bigTablesStay();
     void valuesThatAreRefusedNow();
+    void whatIsNoNumber();
     void rightsStay();
     void openCounts();
     void howBillsArePosted();
@@ -120,6 +121,32 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量 -12 已取消|零售价 -5 已改为 0'"_s),
         u"2"_s);
     QVERIFY_THROWS_EXCEPTION(Refused, database.run(u"update spkfk set lshj = -6 where spid = 'SPH00000001'"_s));
+}
+
+// A top-up of nan has emptied no book for good: what else was on the card and in the drawer is there again.
+void InstallAgainTest::whatIsNoNumber()
+{
+    TestShop shop;
+    shop.loadInvariants();
+    Database &database = shop.database();
+    const QString topUp = u"select SBP_ls_Card_ChongZhi(next_number('LCZ'), CardCode, %1, 0, '', '') from Base_Info_Card "
+                          "where CardCode = '7WWW00003'"_s;
+    QVERIFY_THROWS_EXCEPTION(Refused, database.run(topUp.arg(u"'NaN'"_s)));
+    database.runScript(R"(
+        do $$
+        declare
+            tab text;
+        begin
+            for tab in select conrelid::regclass from pg_constraint where conname = 'numbers' loop
+                execute 'alter table ' || tab || ' drop constraint numbers';
+            end loop;
+        end $$)");
+    for (const QString &money : { u"30"_s, u"'NaN'"_s, u"5"_s })
+        database.run(topUp.arg(money));
+    bringUpToDate(database);
+    QVERIFY(database.run(u"select from broken()"_s).isEmpty());
+    database.run(topUp.arg(1));
+    QVERIFY(database.run(u"select from broken()"_s).isEmpty());
 }
 
 // All tills wait for the update: a table with years of sales isn't written anew for another kind of number.

@@ -10,6 +10,7 @@
 #include "client/worksheet/Hold.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/Files.h"
+#include "platform/data/Format.h"
 #include "platform/data/IniFile.h"
 
 #include <QDir>
@@ -264,9 +265,8 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
         return text(section, key, usual) == u"是"_s;
     };
     const auto number = [&](QStringView section, QStringView key, double usual) {
-        bool isNumber = false;
-        const double value = text(section, key).toDouble(&isNumber);
-        return isNumber ? value : usual;
+        const QString value = typedNumber(text(section, key));
+        return value.isNull() ? usual : value.toDouble();
     };
     const QString yes = u"是"_s, no = u"否"_s;
 

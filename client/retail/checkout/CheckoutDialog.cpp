@@ -342,10 +342,10 @@ void TLs_Pos_ShouKuan::takeChosenWay()
 
 std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const QVariant &typed)
 {
-    bool isNumber = false;
-    const double given = typed.toString().trimmed().isEmpty() ? 0 : typed.toString().toDouble(&isNumber);
-    if (!isNumber && !typed.toString().trimmed().isEmpty())
+    const QString text = typed.toString().trimmed(), number = typedNumber(text);
+    if (number.isNull() && !text.isEmpty())
         throw Refused(u"请输入数字"_s);
+    const double given = number.toDouble();
     if (column != u"shkje")
         return given;
     const QString method = m_bill.tenders.text(u"jsfsmch");
@@ -387,13 +387,12 @@ void TLs_Pos_ShouKuan::takeRebate()
 {
     if (!m_rebateField->isModified())
         return;
-    bool isNumber = false;
-    const QString typed = m_rebateField->text();
-    const double rebate = typed.toDouble(&isNumber);
-    if (!isNumber || isScannedCode(typed)) {
+    const QString typed = m_rebateField->text(), number = typedNumber(typed);
+    if (number.isNull() || isScannedCode(typed)) {
         m_rebateField->setText(formatted(m_tenders.rebate()));
-        throw Refused(isNumber ? refusalOf(typed) : u"优惠金额填写错误,请重新填写！"_s);
+        throw Refused(number.isNull() ? u"优惠金额填写错误,请重新填写！"_s : refusalOf(typed));
     }
+    const double rebate = number.toDouble();
     const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
     const bool isPossible = rebate <= m_tenders.paid(); // or nobody could allow it
     if (isPossible && rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)

@@ -103,9 +103,7 @@ void buyCopies(BillScreen &screen)
     const QString before = formatted(screen.head().copies());
     const std::optional<QString> copies = askText(&screen, u"填写购买份数"_s,
         u"当前购买份数为：%1\n购买商品份数："_s.arg(before), before, [](const QString &typed) {
-            bool isNumber = false;
-            typed.toDouble(&isNumber);
-            if (!isNumber)
+            if (typedNumber(typed).isNull())
                 throw Refused(u"请输入数字"_s);
             if (typed.toInt() < 1)
                 throw Refused(u"购买份数必须是不小于 1 的整数，请重新填写"_s);

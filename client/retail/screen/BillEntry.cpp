@@ -28,6 +28,15 @@ bool isCard(const QString &field) { return field.compare(u"cardcode"_s, Qt::Case
 
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
+double numberIn(const QString &field, const QString &typed)
+{
+    const QString number = typedNumber(typed);
+    const bool isQuantity = field == u"shl";
+    if (number.isNull() && !typed.isEmpty() && (isQuantity || field == u"dj"))
+        throw Refused(isQuantity ? u"数量字符格式填写错误"_s : u"单价字符格式填写错误"_s);
+    return number.toDouble();
+}
+
 } // namespace
 
 // --- lines ---
@@ -154,11 +163,7 @@ bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
         finish();
     if (name == u"spbh")
         return true;
-    bool isNumber = true;
-    if (!typed.isEmpty() && (name == u"shl" || name == u"dj"))
-        typed.toDouble(&isNumber);
-    if (!isNumber)
-        throw Refused(name == u"shl" ? u"数量字符格式填写错误"_s : u"单价字符格式填写错误"_s);
+    numberIn(name, typed);
     const auto find = [&] { return typed.isEmpty() ? m_lines.chooseBatch() : m_lines.lookUp(name, typed); };
     const bool asks = !typed.isEmpty() || name == u"pihao"; // an empty one offers all batches
     if (asks && m_lines.hasLookup(name) && !attempt([&] { find(); }))
@@ -325,7 +330,7 @@ std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVaria
             soon(this, [this, code] { enterGoods(code); });
         return {};
     }
-    const double number = typed.toDouble();
+    const double number = numberIn(column, typed.toString());
     if (column == u"shl" && number < 0 && m_grid->typedText() == typed.toString()) { // not in the field below
         warnSoon(refundsElsewhere(m_session));
         return {}; // it stays as it was, also when the next article is scanned over it

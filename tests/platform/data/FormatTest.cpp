@@ -46,6 +46,17 @@ private slots:
         QFETCH(QString, pattern);
         QTEST(formatted(value, pattern), "shown");
     }
+
+    void knowsWhatPeopleCallANumber()
+    {
+        const QMap<QString, QString> numbers{ { u" 12.50 "_s, u"12.50"_s }, { u"-.5"_s, u"-.5"_s },
+            { u"１２．５"_s, u"12.5"_s }, { u"1,234,567.8"_s, u"1234567.8"_s } };
+        for (const auto &[typed, number] : numbers.asKeyValueRange())
+            QCOMPARE(typedNumber(typed), number);
+        for (const QString &typed : { u"nan"_s, u"-INF"_s, u"1e9"_s, u"0x1F"_s, u"12,5"_s, u"."_s, u"-"_s, QString(),
+                 QString(400, u'9') })
+            QVERIFY2(typedNumber(typed).isNull(), qPrintable(typed));
+    }
 };
 
 QTEST_GUILESS_MAIN(FormatTest)
