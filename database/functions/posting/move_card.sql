@@ -27,7 +27,9 @@ begin
         end if;
         return false;
     end if;
-    if not exists (select from usable_cards u where u.CardID = card.CardID) then
+    -- A lost card neither pays nor is loaded. What comes of a sale that goes back finds it all the same: it would be cash.
+    if not (lx = '积分' or lx in ('消费', '兑现') and money + points > 0)
+        and not exists (select from usable_cards u where u.CardID = card.CardID) then
         perform refuse(6, format('会员卡 %s 已停用或挂失，不能使用', card.CardCode));
     end if;
     if money < 0 and card.ye + money < 0 then

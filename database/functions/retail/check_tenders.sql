@@ -20,7 +20,7 @@ begin
       and case j.jsfsid when book_of('points') then c.jifen < j.jifen else c.ye < j.sshje end limit 1;
     select c.CardCode into dead
     from (select bill.cardid where bill.djlx <> '814'
-          union all select j.cardid from tmp_pos_jels j where j.lshh = check_tenders.lshh and j.sshje <> 0) shown
+          union all select j.cardid from tmp_pos_jels j where j.lshh = check_tenders.lshh and j.sshje > 0) shown
     join Base_Info_Card c using (cardid) where not exists (select from usable_cards u
                                                            where u.CardID = c.CardID) limit 1;
     select j.jsfsmch into closed from tmp_pos_jels j

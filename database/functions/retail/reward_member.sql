@@ -1,5 +1,5 @@
 -- What a paid bill means for the member: points and total spent.
--- A refund takes all of it back, as far as the card still lives.
+-- A refund takes all of it back, also from a card that is lost by now.
 create or replace function reward_member(bill tmp_pos_mast) returns void
 language plpgsql as $$
 declare
@@ -7,9 +7,6 @@ declare
     points numeric;
 begin
     if bill.djlx = '814' then
-        if not exists (select from usable_cards c where c.CardID = bill.cardid) then
-            return;
-        end if;
         select m.* into sale from retmast m join pos_mxls l on m.xiaoph = l.sale_xiaoph
         where l.lshh = bill.lshh and l.sale_xiaoph <> '' limit 1;
         select coalesce(sum(r.jifen), 0) into points from DAT_CardRecords r
