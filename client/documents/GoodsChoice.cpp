@@ -133,7 +133,7 @@ void GoodsChoice::check(const Values &row, const QString &column, const Rows &pa
         checkExpiry(validUntil);
     if (!isGoodsColumn(column) || m_kind.partner == u"own")
         return;
-    if (row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
+    if (m_kind.takesGoodOnly() && row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
         throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
     checkScope(row, partners);
 }
@@ -220,7 +220,7 @@ void GoodsChoice::checkPlace(const Values &row) const
     Expiry expiry = Expiry::Good;
     if (const QString validUntil = textOf(row, u"sxrq"); !validUntil.isEmpty())
         expiry = expiryOf(lineDate(validUntil, DateForm::Month).first, m_document.session().now().date(), 7, 180);
-    if (row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
+    if (m_kind.takesGoodOnly() && row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
         throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
     if (expiry == Expiry::Over && !m_kind.takesExpired)
         throw Refused(u"有效期至已到期,请停止销售!"_s);

@@ -9,7 +9,7 @@ struct LineKind
 {
     explicit LineKind(const Values &rule);
 
-    QString type, partner, movement, failed;
+    QString type, partner, movement, takes, failed;
     bool comesIn, isReturn, takesExpired, collects, guardsCost, discounts, promotes, requests, goesBothWays;
 
     bool isPurchase() const { return partner == u"supplier"; }
@@ -23,6 +23,8 @@ struct LineKind
     // Prices with tax lead: with a partner outside, on a prescription, and where points are given for an earlier
     // purchase.
     bool isTaxed() const { return trades() || type == QStringLiteral("812") || movement == u"points"; }
+    // What is held, or lies where nothing is sold, only goes back, elsewhere or to waste.
+    bool takesGoodOnly() const { return takes == u"sale"; }
     bool isInspected() const { return !failed.isEmpty(); }
     bool rejects() const { return failed == u"rejected"; } // also a part of a line
 };

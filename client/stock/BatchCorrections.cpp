@@ -1,6 +1,7 @@
 #include "client/stock/BatchCorrections.h"
 
 #include "client/definitions/LineDates.h"
+#include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "client/worksheet/SideList.h"
@@ -33,6 +34,7 @@ struct Corrections
 {
     QString complaint; // as long as they don't
     QStringList log = {};
+    QStringList states = {}; // that were changed, for all locations
     double removed = 0;
 };
 
@@ -87,7 +89,7 @@ void store(WorkSheet &sheet, const Corrections &corrections)
     }
     warnOfCounts(sheet, corrections);
     Database &database = sheet.session().database();
-    const QStringList log = corrections.log;
+    const QStringList log = corrections.log + corrections.states;
     try {
         database.transaction([&] {
             database.run(u"select from spkfjc where spid = :spid for update"_s, sheet.known());
@@ -100,6 +102,7 @@ void store(WorkSheet &sheet, const Corrections &corrections)
             Values corrected = sheet.known();
             corrected.set({ { u"before"_s, goods.first().value(u"batches") } });
             database.run(u"select carry_costs( :hw, :spid, cast( :before as Store_pihao_pici[]))"_s, corrected);
+            database.run(u"set constraints hold_together immediate"_s);
             sheet.reload();
             if (difference(sheet, corrections) != 0)
                 throw RowChanged(QString());
@@ -138,15 +141,16 @@ void addBatch(WorkSheet &sheet)
     sheet.grid().setCurrentField(u"pihao"_s);
 }
 
-// The goods of another place, when the batches of these add up. Its code will do.
+// The goods of another place, when the batches of these add up. Its code or its letters will do.
 void showPlace(WorkSheet &sheet, Field &place)
 {
     SideList &goods = SideList::of(sheet);
     if (!guarded(&sheet, [&] { sheet.letGo(); }))
         return place.setText(goods.rows().text(u"huowname"));
     const Rows meant = sheet.session().database().run(
-        u"select huowname from huoweizl where beactive = '是' and upper( :huowname ) in (upper(huowname), upper(hwbh)) "
-        "order by upper(huowname) = upper( :huowname ) desc limit 1"_s,
+        u"select huowname from huoweizl where beactive = '是' "
+        "and upper( :huowname ) in (upper(huowname), upper(hwbh), upper(zjm)) "
+        "order by upper(huowname) = upper( :huowname ) desc, upper(hwbh) = upper( :huowname ) desc limit 1"_s,
         sheet.known());
     if (meant.isEmpty() && !place.text().isEmpty())
         throw Refused(u"没有货位“%1”，请按 F4 从列表中选择。"_s.arg(place.text()));
@@ -164,10 +168,17 @@ void refresh(WorkSheet &sheet)
     sheet.reload();
 }
 
-// Whether a batch has expired is seen from the text.
-void tidyDates(WorkSheet &sheet, const QString &column)
+const QString state = u"dangqzht"_s;
+
+// Whether a batch has expired, and whether it may be sold, is seen from the text.
+void tidy(WorkSheet &sheet, Corrections &corrections, const QString &column)
 {
     const QString typed = sheet.lines().text(column);
+    if (column == state) {
+        if (const QStringList known = onlyValues(sheet.session(), state); !known.contains(typed))
+            throw Refused(u"质量状态只能是%1。"_s.arg(known.join(u'、')));
+        corrections.states += u"批号“%1” 在所有货位改为“%2”"_s.arg(sheet.lines().text(u"pihao"), typed);
+    }
     if (!typed.isEmpty() && column == u"sxrq")
         sheet.lines().set(column, lineDate(typed, DateForm::Month).text);
     else if (!typed.isEmpty() && column == u"baozhiqi")
@@ -193,7 +204,7 @@ WorkSheetKind correction(const QString &table, const SharedCorrections &correcti
                                     : u"批次合计比货位数量多 %1"_s.arg(-missing);
             },
         .onField = showPlace,
-        .onTyped = tidyDates,
+        .onTyped = [corrections](WorkSheet &sheet, const QString &column) { tidy(sheet, *corrections, column); },
         .afterLine =
             [corrections](WorkSheet &sheet) {
                 const Dataset &batch = sheet.lines();
@@ -210,8 +221,12 @@ WorkSheetKind correction(const QString &table, const SharedCorrections &correcti
         .onOpened =
             [corrections](WorkSheet &sheet) {
                 sheet.lines().setBuffered(true);
+                sheet.grid().changeColumn(state, [&sheet](GridColumn &column) {
+                    column.choices = [&sheet] { return fieldValues(sheet.session(), state); };
+                });
                 QObject::connect(&sheet.lines(), &Dataset::opened, &sheet, [corrections] {
                     corrections->log.clear();
+                    corrections->states.clear();
                     corrections->removed = 0;
                 });
             } };
@@ -238,8 +253,10 @@ WorkSheetKind batchCorrection(Session &session, const QString &)
     };
     kind.commands = [corrections](WorkSheet &sheet) -> QList<Command> {
         const auto save = [&sheet, corrections] {
+            sheet.settle();
+            const QStringList states = corrections->states;
             store(sheet, *corrections);
-            tell(&sheet, u"批次数量修改保存成功保存！"_s, Sign::Info);
+            tell(&sheet, (QStringList(u"批次数量修改保存成功保存！"_s) + states).join(u'\n'), Sign::Info);
         };
         return { { .caption = u"增加(&A)"_s, .work = [&sheet] { addBatch(sheet); } },
             { .caption = u"编辑(&E)"_s, .work = [&sheet] { sheet.grid().editCell(); } },

@@ -55,7 +55,7 @@ select on_shelf('received', 9.00);
 
 -- A place becomes one for rejected goods, beside the one that every shop has.
 update huoweizl set hwlx = '不合格品区' where hw = 'HWI00000001';
-select expect('rejected', left_of('T1'), '9.00 0.00 9.00 9.00 0.00 没有可以销售的批号');
+select expect('rejected', left_of('T1'), '9.00 0.00 9.00 9.00 0.00 没有可以销售的批号：不合格品');
 select refused('select sell(1)', '5', '在不合格品区');
 select expect('still its place', place_of('不合格品区'), 'HWI00001001');
 select refused($$update huoweizl set hwlx = '' where hw = 'HWI00001001'$$, '6', '不能修改');
@@ -100,5 +100,28 @@ select save('314', '{"dchw": "HWI00000002", "drhw": "HWI00000001"}', jsonb_agg(j
 select after('carried into the hall');
 select expect('sold from the hall', (select string_agg(distinct b.hw, ' ') from generate_series(1, 6) n
                                      cross join lateral (select * from till_batches('SPK' || n) limit 1) b), 'HWI00000001');
+
+-- What comes back, waits to be inspected or to be delivered isn't for sale, though it expires first. Its papers reach it.
+insert into spkfk (spid, spbh, spmch, dw, jingd, shlv, hshjj, lshj) values ('SPA', 'A1', '试品', '盒', '经销', 13, 5, 10);
+select min(dwbh) filter (where danwbh like '01%') as supplier, min(dwbh) filter (where danwbh like '02%') as customer
+from mchk \gset
+select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', 'HWI00000001'), jsonb_agg(jsonb_build_object(
+    'spid', 'SPA', 'shl', 5, 'hshj', 5, 'hw', h.hw, 'pihao', h.hwlx,
+    'sxrq', case when h.hwlx in ('陈列区', '合格品区') then '2041-01' else '2040-01' end)))
+from huoweizl h where h.hw between 'HWI00000001' and 'HWI00000009' and h.hw not between 'HWI00000003' and 'HWI00000006';
+create function from_place(type text, partner text, kind text) returns text
+language sql as $$
+    select save(type, jsonb_build_object('dwbh', partner, 'dchw', b.hw, 'drhw', 'HWI00000001'), jsonb_build_array(
+        jsonb_build_object('spid', 'SPA', 'shl', 1, 'hshj', 5, 'hw', b.hw, 'guidpici', b.GuidPiCi, 'pihao', b.pihao)))
+    from Store_pihao_pici b where b.spid = 'SPA' and b.pihao = kind $$;
+select expect('sold from', (select string_agg(b.pihao, ' ') from till_batches('SPA') b), '陈列区 合格品区');
+select expect('delivered from', (select string_agg(distinct b.pihao, ' ' order by b.pihao) from pick_batches('sale', 'SPA', '', 9) p
+                                 join Store_pihao_pici b on b.GuidPiCi = p.batch), '合格品区 陈列区');
+select refused(format('select from_place(''220'', %L, %L)', :'customer', kind), '6', '在' || kind)
+from unnest(array['退货区', '待验区']) kind;
+select from_place('220', :'customer', '发货区'), from_place('123', :'supplier', '退货区'), from_place('314', '', '待验区');
+select expect('left', (select string_agg(b.pihao || ' ' || trim_scale(b.shl), ', ' order by b.pihao, b.shl)
+                       from Store_pihao_pici b where b.spid = 'SPA'),
+              '发货区 4, 合格品区 5, 待验区 1, 待验区 4, 退货区 4, 陈列区 5'), after('from places where nothing is sold');
 \o
 select * from faults;

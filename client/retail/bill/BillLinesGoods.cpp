@@ -71,7 +71,7 @@ bool BillLines::takeFound(const QString &field, const QString &typed, const Foun
         chosen = m_counter.choose({ scheme, found, typed });
     else if (const Rows::Row only = found.first();
              found.has(u"CurrentState") && only.text(u"CurrentState") != u"合格"_s)
-        withdraw(lockedGoods + u'\n', nameOf(only.values()));
+        withdraw(lockedGoods + u'\n', nameOf(only.values()) + u'\n' + only.text(u"CurrentState"));
     else
         chosen = only.values();
     if (!chosen) {

@@ -57,7 +57,7 @@ private:
     void check()
     {
         if (m_rows.has(u"CurrentState") && m_rows.text(u"CurrentState") != u"合格"_s)
-            throw Refused(lockedGoods);
+            throw Refused(lockedGoods + u'\n' + m_rows.text(u"CurrentState"));
         const QString left = m_rows.text(u"批次数量");
         const bool isBatch = m_rows.has(u"批次数量") && !m_rows.text(u"GuidPiCi").isEmpty();
         if (isBatch && (left.isEmpty() || left.toDouble() <= 0))

@@ -16,7 +16,8 @@ begin
     end if;
     perform check_document(rule, head, lines);
     strresult := case lower(rule.headtb) when 'gsp_bhgyp_shenpi'
-                      then '保存后，这些药品仍在库存里，还可能被卖出。审批完成后，请在“报损单”里提取审批单，库存才会减去它们'
+                      then '这个批号在所有货位停止销售；查明合格的，请在“新修改批次数量”里把质量状态改回“合格”。'
+                           || '审批完成后，请在“报损单”里提取审批单，库存才会减去不合格的数量'
                       else 'OK' end;
     for verdict in select * from partner_verdict(head ->> 'dwbh') where rule.partner <> '' order by code desc loop
         if verdict.code = 1 and head ->> 'dj_chonghong' <> '是' then

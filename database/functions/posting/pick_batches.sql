@@ -1,5 +1,6 @@
--- Which batches give a quantity: the one asked for, else what expires first. use says for what: till, sale, back (to a
--- supplier, whose own batches go first, and nobody else's), stock (moves, losses) or count. Always answers the whole
+-- Which batches give a quantity: the one asked for, else what expires first. use says for what: till (what customers
+-- take from the shelf first), sale, back (to a supplier, whose own batches go first, and nobody else's), stock (moves,
+-- losses) or count. Always answers the whole
 -- quantity; what is missing where no batch was asked for falls on the last one. A negative quantity comes back: into
 -- the newest batch of that pihao. An empty batch in the answer is one still to be made.
 create or replace function pick_batches(use text, spid text, hw text, shl numeric, GuidPiCi text default '',
@@ -21,8 +22,8 @@ begin
     if open > 0 then
         for lot in select b.GuidPiCi, b.hw, b.shl from usable_batches(use, spid, hw, pihao) b
                    where b.shl > 0 and (use <> 'back' or dwbh = '' or b.pici_dwID in ('', 'DWI00010000', dwbh))
-                   order by use = 'back' and b.pici_dwID = dwbh desc, nullif(expiry_day(b.sxrq), ''), b.rq,
-                            b.GuidPiCi loop
+                   order by use = 'back' and b.pici_dwID = dwbh desc, use = 'till' and not b.displays,
+                            nullif(expiry_day(b.sxrq), ''), b.rq, b.GuidPiCi loop
             if batch is not null then
                 return next;
             end if;

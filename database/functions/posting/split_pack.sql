@@ -23,7 +23,7 @@ begin
         return 0;
     end if;
     for pack in select b.* from usable_batches('till', pair.zhhsp_spid) b where b.shl >= 1
-                order by nullif(expiry_day(b.sxrq), ''), b.rq, b.GuidPiCi loop
+                order by not b.displays, nullif(expiry_day(b.sxrq), ''), b.rq, b.GuidPiCi loop
         taken := least(packs - opened, floor(pack.shl - (
             select greatest(sum(l.shl), 0) from tmp_pos_mxls l
             where (l.lshh, l.GuidPiCi) = (split_pack.lshh, pack.GuidPiCi))));

@@ -9,6 +9,7 @@ declare
     lot batches_left;
     next batches_left;
     goods spkfk;
+    place text;
     held numeric;
     allowed boolean;
 begin
@@ -29,7 +30,7 @@ begin
         return;
     end if;
     if GuidPiCi <> '' then
-        select b.pihao, b.sxrq, b.state into lot.pihao, lot.sxrq, lot.state from batches_left b
+        select b.pihao, b.sxrq, b.state, b.hw into lot.pihao, lot.sxrq, lot.state, lot.hw from batches_left b
         where (b.spid, b.GuidPiCi) = (stock_verdict.spid, stock_verdict.GuidPiCi);
     elsif pihao <> '' then
         select b.pihao, b.sxrq, b.state into lot.pihao, lot.sxrq, lot.state from batches_left b
@@ -41,10 +42,15 @@ begin
         refusal := 6;
         code := 1;
         detail := '请选择另一个批号';
-        if exists (select from places h where h.hw = stock_verdict.hw and h.rejects) then
-            message := goods_label(spid) || '在不合格品区，不能销售';
+        select '在' || h.hwlx into place from places h where h.hw = coalesce(lot.hw, stock_verdict.hw) and not h.sells;
+        if use = 'sale' and place = '在发货区' then -- a delivery takes it from there
+            lot.state := replace(lot.state, place, '合格');
+        elsif place <> '' then
+            message := goods_label(spid) || place || '，不能销售';
+            detail := '请选择另一个批号，或先移到可以销售的货位';
             return;
-        elsif lot.state = '已过期' then
+        end if;
+        if lot.state = '已过期' then
             message := format('%s批号 %s 已过有效期（%s），不能销售', goods_label(spid), lot.pihao, lot.sxrq);
             return;
         elsif lot.state <> '合格' then
@@ -59,8 +65,8 @@ begin
     select sum(b.shl) over (), b.pihao, case when b.shl > 0 then b.sxrq end into held, next.pihao, next.sxrq
     from usable_batches(use, spid, hw, pihao) b
     where coalesce(stock_verdict.GuidPiCi, '') = '' or b.GuidPiCi = stock_verdict.GuidPiCi
-    order by b.shl > 0 desc, nullif(expiry_day(b.sxrq), '') limit 1;
-    if use = 'till' and concat(GuidPiCi, pihao) = '' then -- what expires first is sold first
+    order by b.shl > 0 desc, use = 'till' and not b.displays, nullif(expiry_day(b.sxrq), '') limit 1;
+    if use = 'till' and concat(GuidPiCi, pihao) = '' then -- the one that is sold first
         lot := next;
     end if;
     held := coalesce(held, 0) - waiting_anywhere(spid, hw);

@@ -1,5 +1,5 @@
 -- Lines of an open bill whose batch holds too little take another one that holds enough, or else several, and become as
--- many lines: what expires first before the others, and what no batch holds falls on the last one. Packs whose trace
+-- many lines: what stands on the shelf and expires first before the others, and what no batch holds falls on the last one. Packs whose trace
 -- code is known stay in their batch as far as it goes, and so does a line whose batch the cashier has chosen. One that
 -- has expired or was locked since holds nothing. Answers which batches now give the goods; nothing when all is as it
 -- was.
@@ -35,7 +35,7 @@ begin
                        sum(f.rest) over turn - f.rest as before
                 from free f where f.rest > 0
                 window turn as (order by line.msfx_TraceCode <> '' and f.GuidPiCi = line.GuidPiCi desc,
-                                         f.rest < line.shl, f.GuidPiCi <> line.GuidPiCi, nullif(expiry_day(f.sxrq), ''),
+                                         not f.displays, f.rest < line.shl, f.GuidPiCi <> line.GuidPiCi, nullif(expiry_day(f.sxrq), ''),
                                          f.rq, f.hw <> line.hw, f.GuidPiCi))
             select t.*, case when t.place = t.places then line.shl else least(t.before + t.rest, line.shl) end as until
             from turns t where t.before < line.shl order by t.place loop

@@ -1,7 +1,7 @@
 create type till_batch as (GuidPiCi text, pihao text, sxrq text, hw text, shl numeric, state text);
 
--- The batches from which a till may sell a goods, earliest expiry first, of one delivery those at its usual place. When
--- nothing is in stock, the newest batch: a shop that sells below zero needs one to book on. When all that is in stock
+-- The batches from which a till may sell a goods: those on the shelf before those in store, each with the earliest expiry
+-- first, of one delivery those at its usual place. When nothing is in stock, the newest batch: a shop that sells below zero needs one to book on. When all that is in stock
 -- is barred, these, each with its reason. Loose units that were never in stock, or are all barred, come out of packs: then
 -- there is no batch yet, but a place.
 create or replace function till_batches(spid text, pihao text default '') returns setof till_batch
@@ -11,7 +11,7 @@ begin
     select b.GuidPiCi, b.pihao, b.sxrq, b.hw, cast(b.shl as numeric), b.state
     from usable_batches('till', till_batches.spid) b
     where b.shl > 0 and starts_with(b.pihao, till_batches.pihao)
-    order by nullif(expiry_day(b.sxrq), ''), b.rq,
+    order by not b.displays, nullif(expiry_day(b.sxrq), ''), b.rq,
              case when count(*) over () > 1 then b.hw <> (select usual_place(till_batches.spid)) end, b.GuidPiCi;
     if found then
         return;

@@ -11,5 +11,7 @@ begin
        or units_in_packs(spid) > 0 then
         return '合格';
     end if;
-    return '没有可以销售的批号';
+    return concat('没有可以销售的批号：', (
+        select string_agg(distinct b.state, '、') from batches_left b
+        where b.spid = till_state.spid and b.here and b.shl > 0));
 end $$;

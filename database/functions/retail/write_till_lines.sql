@@ -44,7 +44,8 @@ begin
                                             '没有此商品，不能销售'));
             elsif batch.state <> '合格' then
                 perform refuse(6, concat_ws(E'\n', case when several then goods_label(line.spid) end,
-                                            '此商品已经被锁定,不能销售,请联系质管部处理!'));
+                                            '此商品已经被锁定,不能销售,请联系质管部处理!',
+                                            format('批号 %s：%s', batch.pihao, batch.state)));
             end if;
             line.GuidPiCi := batch.GuidPiCi;
             line.pihao := batch.pihao;

@@ -175,6 +175,11 @@ private slots:
                 u"shl", run(u"select shl from batches_left where GuidPiCi = :batch"_s, batch).first().number(u"shl"));
         }
         found.save();
+        QCOMPARE(run(u"select state from batches_left where GuidPiCi = :batch"_s,
+                     { { u"batch"_s, found.document.text(u"GuidPiCi") } })
+                     .first()
+                     .text(u"state"),
+            u"不合格"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, again.save());
         decided.command(u"dj_select_YP_GBF"_s);
         QCOMPARE(decided.document.text(u"spmch"), found.document.text(u"spmch"));

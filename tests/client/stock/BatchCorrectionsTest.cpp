@@ -149,6 +149,40 @@ private slots:
         QVERIFY(sheet->close());
     }
 
+    // Who holds a box holds all that nobody can tell from it.
+    void heldEverywhere()
+    {
+        sheets.shop.database().runScript(R"(
+            insert into spkfk (spid, spbh, spmch) values ('SPQ', 'Q', 'Q');
+            insert into hwsp (hw, spid, hwshl) values ('HWI00000001', 'SPQ', 3), ('HWI00000003', 'SPQ', 3);
+            insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao) values
+                ('Q1', 'HWI00000001', 'SPQ', 1, 'A'), ('Q2', 'HWI00000001', 'SPQ', 2, 'A'), ('Q3', 'HWI00000003', 'SPQ', 3, 'A');)");
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"Frmupdate_pihao_pici"_s);
+        sheet->open({ { u"hw"_s, u"HWI00000001"_s }, { u"spid"_s, u"SPQ"_s } });
+        const auto states = [&] {
+            return sheets.value(
+                u"select string_agg(dangqzht, ' ' order by GuidPiCi) from Store_pihao_pici where spid = 'SPQ'"_s);
+        };
+        QVERIFY_THROWS_EXCEPTION(Refused, sheet->lines().enter(u"dangqzht"_s, u"合各"_s));
+        for (const int line : { 0, 1 }) {
+            sheet->lines().moveTo(line);
+            sheet->lines().enter(u"dangqzht"_s, u"锁定"_s);
+        }
+        {
+            const Answer done(u"批号“A” 在所有货位改为“锁定”"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(states(), u"锁定 锁定 锁定"_s);
+        sheet->lines().enter(u"dangqzht"_s, u"合格"_s);
+        {
+            const Answer done(u"在所有货位改为“合格”"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(states(), u"合格 合格 合格"_s);
+        QCOMPARE(sheet->lines().textAt(0, u"dangqzht"), u"合格"_s);
+        QVERIFY(sheet->close());
+    }
+
     // What has been counted on a sheet comes in line by itself when that is posted.
     void countedAlready()
     {
