@@ -218,7 +218,7 @@ create table if not exists huoweizl (
     yishj text default '否',
     FlfaID text default '',
     zydengji text default '',  -- who sees it: data levels match by their beginning
-    hwlx text default ''  -- 陈列区 = on display, 拆零区 = for loose goods, 不合格品区 = nothing from here is sold
+    hwlx text default ''  -- 陈列区 = on display, 拆零区 = for loose goods; places says from which kinds goods are sold
 );
 comment on table huoweizl is 'Storage locations';
 update huoweizl set zydengji = '总部' where zydengji = ''; -- nobody saw what lies there

@@ -258,3 +258,35 @@ from (select '零售收款后直接减库存', '是', '否'
       from pg_proc where proname = 'sbp_ls_rq_zdy' and prosrc <> ''
         and pronamespace = current_schema()::regnamespace) s(name, usual, lately)
 on conflict do nothing;
+
+-- Tills and deliveries sold whatever lay anywhere, but for rejected goods and the very boxes that were held. A place from
+-- which a shop has sold most of its goods goes on selling: only its kind was wrong.
+do $$
+declare
+    changed record;
+begin
+    if pg_temp.first_time('what is for sale') then
+        for changed in
+            update huoweizl h set hwlx = ''
+            from (select l.hw, count(*) as lines, sum(count(*)) over () as of_all from splsk l
+                  where l.djbh like 'XS%' and l.rq > to_char(current_date - 31, 'yyyy-mm-dd') group by l.hw) s,
+                 huoweizl old
+            where s.hw = h.hw and old.hw = h.hw and h.hwlx in ('退货区', '待验区', '发货区') and s.lines * 2 > s.of_all
+            returning h.huowname, old.hwlx loop
+            perform write_log('', '货位资料', format('货位“%s”的库区类别“%s”已清空：这类货位的商品不再销售，而最近的销售大多从这里出库',
+                                                 changed.huowname, changed.hwlx), own_branch());
+        end loop;
+        for changed in
+            update Store_pihao_pici b set dangqzht = held.state
+            from (select spid, pihao, min(dangqzht) as state from Store_pihao_pici
+                  where pihao <> '' and coalesce(dangqzht, '') not in ('', '合格') group by spid, pihao) held,
+                 spkfk g, huoweizl h
+            where (b.spid, b.pihao) = (held.spid, held.pihao) and coalesce(b.dangqzht, '') in ('', '合格')
+              and g.spid = b.spid and h.hw = b.hw
+            returning g.spbh, g.spmch, b.pihao, h.huowname, held.state loop
+            perform write_log('', '批次质量状态', format('商品“%s %s”批号 %s 的质量状态是“%s”，货位“%s”里的也不再销售', changed.spbh,
+                                                   changed.spmch, changed.pihao, changed.state, changed.huowname),
+                              own_branch());
+        end loop;
+    end if;
+end $$;

@@ -21,6 +21,7 @@ private slots:
     void howBillsArePosted();
     void cardsThatDifferInCase();
     void choicesStay();
+    void soldFromReturns();
     void newAccountBooks();
 };
 
@@ -283,6 +284,31 @@ void InstallAgainTest::choicesStay()
     database.run(u"delete from installed_corrections where name = 'search codes'"_s);
     bringUpToDate(database);
     QCOMPARE(code(), u"jhtkkl"_s);
+}
+
+// A shop that has named its store wrongly goes on selling from it. Boxes of a batch that was held in one place are held in
+// all.
+void InstallAgainTest::soldFromReturns()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        drop trigger hold_together on Store_pihao_pici;
+        update huoweizl set hwlx = '退货区' where hw = 'HWI00000002';
+        insert into splsk (plh, djbh, hw, rq) select 'T' || n, 'XSL', case n when 1 then 'HWI00000008' else 'HWI00000002' end,
+            to_char(current_date, 'yyyy-mm-dd') from generate_series(1, 3) n;
+        insert into Store_pihao_pici (GuidPiCi, hw, spid, pihao, dangqzht)
+        select 'T' || h.hw, h.hw, g.spid, 'T', case h.hw when 'HWI00000001' then '召回' else '合格' end
+        from huoweizl h, (select min(spid) as spid from spkfk) g;
+        update installed_program set version = '2026';
+        delete from installed_corrections;)");
+    bringUpToDate(database);
+    QCOMPARE(database
+                 .run(u"select string_agg(hwlx, ',' order by hw) || (select count(*) from batches_left where pihao = 'T' "
+                      "and state = '合格') as it from huoweizl where hw in ('HWI00000002', 'HWI00000008')"_s)
+                 .first()
+                 .text(u"it"),
+        u",退货区0"_s);
 }
 
 // A way to pay that the program has learned since; what the shop has made of the others stays.
