@@ -148,6 +148,7 @@ void LineEntry::takeCard()
 std::optional<QVariant> LineEntry::judgeTyped(const QString &column, const QVariant &typed)
 {
     refuseReversed();
+    m_document.typedInto.insert(m_lines.text(u"RowGuid"));
     if (lacksPartner())
         return {};
     const QString text = formatted(typed).trimmed();

@@ -27,11 +27,13 @@ Values asLine(const Values &source, const PullRules &rules)
 }
 
 // What came from another document is there to be brought in again.
-void mustMayReplace(const Dataset &lines, Clerk &clerk)
+void mustMayReplace(OpenDocument &document, Clerk &clerk)
 {
+    const Dataset &lines = document.lines();
     int typed = 0;
     for (int row = 0; row < lines.count(); ++row)
-        typed += !lines.has(u"xgdjbh") || lines.textAt(row, u"xgdjbh").isEmpty();
+        typed += !lines.has(u"xgdjbh") || lines.textAt(row, u"xgdjbh").isEmpty()
+            || document.typedInto.contains(lines.textAt(row, u"RowGuid"));
     if (typed > 0 && clerk.ask(u"已录入的 %1 行商品将被替换，确定要提取吗？"_s.arg(typed), {}) != true)
         throw Refused();
 }
@@ -45,6 +47,17 @@ void mustBeForTheSame(const OpenDocument &document, const Values &head, const Co
             throw Refused(u"本单是“%1”的，不能再提取“%2”的单据，请另开一张"_s.arg(
                 document.text(u"dwmch"), head.value(u"dwmch").toString().trimmed()));
     }
+}
+
+// A batch may have got its right number since the paper was written: people look for what is printed on the boxes.
+void nameBatches(OpenDocument &document, int firstLine)
+{
+    if (document.lines().has(u"GuidPiCi") && document.lines().has(u"pihao"))
+        document.session().database().run(uR"(
+            update %1 l set pihao = b.pihao, sxrq = b.sxrq, baozhiqi = b.baozhiqi
+            from Store_pihao_pici b where l.gzid = :gzid and l.dj_sn >= :first and b.GuidPiCi = l.GuidPiCi)"_s.arg(
+                                              document.definition().workTable()),
+            { { u"gzid"_s, document.id() }, { u"first"_s, firstLine } });
 }
 
 } // namespace
@@ -112,15 +125,18 @@ void pullInto(
     if (hasLines)
         open.settle(); // may ask; inside the transaction nothing does
     if (hasLines && rules.replaces && reversed.isEmpty())
-        mustMayReplace(open, clerk);
+        mustMayReplace(document, clerk);
     if (hasLines && !rules.replaces && reversed.isEmpty() && !open.isEmpty())
         mustBeForTheSame(document, head, rules.copy);
     try {
         document.session().database().transaction([&] {
             if (rules.replaces || !reversed.isEmpty()) // what takes others back stands alone
                 document.dropLines();
-            if (hasLines)
+            if (hasLines) {
+                const int first = document.nextLine();
                 addLines(document, lines, rules);
+                nameBatches(document, first);
+            }
             if (rules.also)
                 rules.also();
         });

@@ -9,17 +9,18 @@ declare
     part tmp_dj_line;
     shared tmp_dj_line[];
     lot record;
-    batch Store_pihao_pici;
     spread tmp_dj_line[] := array[]::tmp_dj_line[];
     quantity numeric;
     open numeric;
 begin
     foreach line in array lines loop
         quantity := leaving(rule, line);
-        if coalesce(line.GuidPiCi, '') <> '' or quantity = 0
-          or (rule.movement in ('receipt', 'arrive') and quantity < 0)
-           or exists (select from spkfk g where g.spid = line.spid and g.jingd = '联营') then
+        if rule.movement in ('receipt', 'arrive') and quantity < 0 then -- a batch of its own
             spread := spread || line;
+            continue;
+        elsif coalesce(line.GuidPiCi, '') <> '' or quantity = 0
+           or exists (select from spkfk g where g.spid = line.spid and g.jingd = '联营') then
+            spread := spread || of_batch(line, line.GuidPiCi);
             continue;
         end if;
         open := quantity;
@@ -32,13 +33,9 @@ begin
                 line := shared[2];
                 open := open - lot.quantity;
             end if;
-            select * into batch from Store_pihao_pici b where b.GuidPiCi = lot.batch;
-            if found then
-                part.GuidPiCi := batch.GuidPiCi;
+            if lot.batch <> '' then
+                part := of_batch(part, lot.batch);
                 part.hw := lot.place;
-                part.pihao := batch.pihao;
-                part.sxrq := batch.sxrq;
-                part.baozhiqi := batch.baozhiqi;
             end if;
             spread := spread || part;
         end loop;

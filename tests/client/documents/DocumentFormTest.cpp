@@ -546,6 +546,7 @@ private slots:
             receipt.document.lines().post();
         }
         const QString number = receipt.save();
+        shop.database().run(u"update sphwph set pihao = 'R2' where pihao = 'R1'"_s); // as the boxes say
         shop.database().run( // longer ago than what the list begins with
             u"update cwk set rq = to_char(current_date - 60, 'yyyy-mm-dd') where djbs = 'JHA'"_s);
         Tdj_design_frm form(session, u"121"_s);
@@ -582,6 +583,18 @@ private slots:
         QCOMPARE(form.document().lines().count(), 1);
         QCOMPARE(form.document().lines().text(u"spbh"), u"01010002"_s);
         QCOMPARE(form.document().lines().text(u"xgdjbh"), number);
+        QCOMPARE(form.document().lines().text(u"pihao"), u"R2"_s);
+
+        Grid &grid = *static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s));
+        grid.setFocus();
+        grid.setCurrentField(u"shl"_s);
+        type(u"5"_s);
+        press(u"Return"_s);
+        {
+            const Answer kept(u"确定要取消对这一行的修改吗"_s, u"Esc"_s);
+            press(u"Esc"_s);
+        }
+        QCOMPARE(form.document().lines().number(u"shl"), 5.0);
     }
 
     // It is printed as it was stored: negative, also in words.

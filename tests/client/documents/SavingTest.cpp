@@ -705,6 +705,9 @@ private slots:
             }
             QCOMPARE(keyed.document.lines().count(), keyed.clerk.lists.size() == 1 ? 1 : 3);
         }
+        keyed.typeCell(u"pihao"_s, u"P2"_s); // now there is something in it that the order doesn't know
+        QVERIFY_THROWS_EXCEPTION(Refused, keyed.command(u"dj_tiqu_TQ_JHF"_s));
+        QCOMPARE(keyed.document.lines().text(u"pihao"), u"P2"_s);
     }
 
     // Lines that the database brings with their batches end a reversal as any others do.
