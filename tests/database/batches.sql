@@ -63,5 +63,22 @@ select expect('held everywhere', (select string_agg(distinct pihao, ' ') from ti
        expect('but not for those who take it away', (select sum(shl) from usable_batches('back', 'SPB') where pihao = 'A'), 4.00);
 update Store_pihao_pici set dangqzht = '合格' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'A');
 select expect('free again', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'A B D');
+
+-- A receipt is taken back although its boxes have been put on two shelves since, but not what was sold of them.
+create function shelve(pieces numeric, place text) returns text
+language sql as $$
+    select save('314', jsonb_build_object('dchw', 'HWI00000001', 'drhw', place), jsonb_build_array(jsonb_build_object(
+        'spid', 'SPB', 'shl', pieces, 'dbdj', 5, 'dbje', 5 * pieces, 'pihao', 'E'))) $$;
+select receive(10, 'E', '2039-01') as wrong \gset
+select shelve(6, 'HWI00000003'), shelve(4, 'HWI00000004');
+delete from sphwph where spid = 'SPB' and pihao = 'E' and shl = 0;
+select red_reverse(:'wrong');
+select after('taken back from the shelves');
+select expect('none is left', (select sum(shl) from batches_left where spid = 'SPB' and pihao = 'E'), 0.00);
+select receive(10, 'E', '2039-01') as sold \gset
+select shelve(6, 'HWI00000003');
+select save('220', jsonb_build_object('dwbh', :'customer'),
+            '[{"spid": "SPB", "shl": 1, "hshj": 20, "hw": "HWI00000003", "pihao": "E"}]');
+select refused(format('select red_reverse(%L)', :'sold'), '5', '先退回或冲红已经出库的');
 \o
 select * from faults;

@@ -52,6 +52,7 @@ begin
         for i in 1 .. cardinality(lines) loop       -- further lines of it
             lines[i].dj_sn := i + (select max(y.dj_sn) from ywmxk y where y.djbh = number);
         end loop;
+        perform carry_back(l, leaving(rule, l)) from unnest(lines) l;
     elsif rule.movement in ('receipt', 'issue', 'loss', 'send', 'move') then
         lines := spread_over_batches(lines, rule, head);
     end if;

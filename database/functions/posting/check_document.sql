@@ -65,10 +65,13 @@ begin
         perform check_agreed(rule, head, lines);
     end if;
     for wanted in select * from goods_leaving(rule, head, lines) loop
+        continue when head ->> 'dj_chonghong' = '是' and wanted.quantity <= (select sum(b.shl) from same_boxes(wanted.batch) b);
         select * into verdict from stock_verdict(rule.takes, wanted.spid, wanted.place, wanted.batch, wanted.pihao,
                                                  wanted.quantity);
         if verdict.code = 1 then
-            perform refuse(verdict.refusal, verdict.message || '。' || verdict.detail);
+            perform refuse(verdict.refusal, verdict.message || '。'
+                           || case when head ->> 'dj_chonghong' = '是' then '冲红要整行退回：请先退回或冲红已经出库的，或改用退货单'
+                                   else verdict.detail end);
         end if;
     end loop;
     if rule.movement = 'issue' and rule.owed = 'yshye' and credit > 0 then
