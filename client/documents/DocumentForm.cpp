@@ -417,11 +417,11 @@ void Tdj_design_frm::makePopupMenu()
             return true;
         };
     }
-    if (kind.rejects()) {
+    if (kind.isPurchase() && kind.comesIn) // what was ordered as one comes in several batches
         addToPopupMenu(
             u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
+    if (kind.rejects())
         addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
-    }
     if (m_lineEntry.mayDiscount()) {
         addToPopupMenu(
             u"单品折扣"_s, [this] { m_lineEntry.discount(LineEntry::Goods::Current); }, u"F3"_s);

@@ -469,8 +469,9 @@ void LineEntry::mark(const QString &verdict, bool all)
         const double failed = m_lines.valueAt(row, u"jshshl").toDouble();
         if (m_kind.rejects() && verdict != u"不合格" && m_lines.textAt(row, u"gsp_check") == u"不合格"
             && m_lines.valueAt(row, u"shl").toDouble() == 0) {
-            line.set(followingFrom(m_kind, u"shl"_s, failed,
-                [&](const QString &column) { return m_lines.valueAt(row, column).toDouble(); }));
+            line.set(followingFrom(m_kind, u"shl"_s, failed, [&](const QString &column) {
+                return column == u"jshshl" ? 0 : m_lines.valueAt(row, column).toDouble();
+            }));
             line.set({ { u"shl"_s, failed }, { u"jshshl"_s, 0 } });
         }
         return line;
@@ -503,11 +504,11 @@ void LineEntry::setPlace(const Values &place)
     m_lines.refresh();
 }
 
-// For a further line of its own: only the first one tells what was rejected and which pieces were scanned.
+// For a further line of its own: only the first one tells what was ordered and rejected, and which pieces were scanned.
 Values LineEntry::partOf(Values line, double quantity) const
 {
     const LineNumbers numbers = [&line](const QString &column) { return line.value(column).toDouble(); };
-    line.set({ { u"jshshl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
+    line.set({ { u"ddshl"_s, 0 }, { u"jshshl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
     line.set(followingFrom(m_kind, u"shl"_s, quantity, numbers));
     line.set({ { u"shl"_s, quantity }, { u"dhshl"_s, quantity } });
     line.set(finishedAmounts(m_kind, numbers));

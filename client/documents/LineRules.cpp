@@ -162,7 +162,12 @@ const QList<Rule> &rules()
         { {}, u"baoyshl"_s,
             [](Line &line, double typed, const LineKind &) { loss(line, -rounded(line[u"chbdj"_s] * typed)); } },
 
-        { {}, u"shl"_s, priceQuantity },
+        { {}, u"shl"_s,
+            [](Line &line, double typed, const LineKind &kind) {
+                priceQuantity(line, typed, kind);
+                if (kind.rejects() && typed + line[u"jshshl"_s] > line[u"dhshl"_s])
+                    line.set(u"dhshl"_s, typed + line[u"jshshl"_s]);
+            } },
         { {}, u"lshj"_s,
             [](Line &line, double typed, const LineKind &) { line.set(u"lshje"_s, rounded(line[u"shl"_s] * typed)); } },
         { {}, u"diaorsl"_s,

@@ -162,6 +162,8 @@ select refused(format('select save(%L, %L, %L)', type, jsonb_build_object('dwbh'
 -- What fails its inspection goes no further, and an inspection that is deleted gives back what it had taken.
 select save('111', jsonb_build_object('dwbh', :'supplier'),
             jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 9, 'hshj', 10))) as arrived \gset
+select refused(format('select save(%L, %L, %L)', '112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'dhshl', 9, 'shl', 5, 'hshj', 10))), '1', '请填写不合格数');
 select save('112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 4, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check', '不合格'),
     jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check',

@@ -13,6 +13,9 @@ begin
             perform refuse(1, goods_label(line.spid) || '的数量最多两位小数，请重新填写');
         elsif line.jshshl < 0 then
             perform refuse(1, goods_label(line.spid) || '的拒收数量不能小于零，请重新填写');
+        elsif rule.failed = 'rejected' and line.dhshl > 0 and line.dhshl <> line.shl + line.jshshl then
+            perform refuse(1, format('%s到货 %s，但合格 %s、不合格 %s：请填写不合格数；如果其余的以后再验收，请修改到货数量', goods_label(line.spid),
+                                     trim_scale(line.dhshl), trim_scale(line.shl), trim_scale(line.jshshl)));
         elsif line.baosshl <> 0 and line.baoyshl <> 0 then
             perform refuse(1, goods_label(line.spid) || '的报损数量和报溢数量只能填一个，请分成两行');
         elsif line.baosshl = 0 and line.baoyshl = 0 then

@@ -354,6 +354,7 @@ private slots:
         KeyedDocument corrected(session, u"112"_s);
         corrected.command(u"kpdanjuxg"_s);
         corrected.typeCell(u"shl"_s, u"50"_s);
+        corrected.typeCell(u"dhshl"_s, u"50"_s); // the others haven't come yet
         corrected.document.lines().post();
         QCOMPARE(corrected.save(), inspection);
         checkBooks();
@@ -689,6 +690,30 @@ private slots:
         QCOMPARE(one(u"select string_agg(shl || is_zx, ' ') from jxddmx where djbh = :number"_s,
                      { { u"number"_s, number } }),
             u"7是"_s);
+    }
+
+    // One article of an order comes in two batches, and the order is done.
+    void twoBatchesOfOneLine()
+    {
+        KeyedDocument order(session, u"110"_s), arrival(session, u"111"_s);
+        fill(order);
+        const QString number = order.save();
+        arrival.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == number; };
+        arrival.command(u"dj_tiqu_TQ_JHF"_s);
+        arrival.lines.copyCurrent();
+        Dataset &lines = arrival.document.lines();
+        for (const auto &[row, batch, quantity] : { std::tuple{ 0, u"B1"_s, u"45"_s }, { 1, u"B2"_s, u"15"_s } }) {
+            lines.moveTo(row);
+            arrival.typeCell(u"pihao"_s, batch);
+            arrival.typeCell(u"baozhiqi"_s, u"260101"_s);
+            arrival.typeCell(u"sxrq"_s, u"203012"_s);
+            arrival.typeCell(u"shl"_s, quantity);
+            lines.post();
+        }
+        arrival.save();
+        QCOMPARE(one(u"select string_agg(shl || is_zx, ' ') from jxddmx where djbh = :number"_s,
+                     { { u"number"_s, number } }),
+            u"60是"_s);
     }
 
     // What was typed doesn't go without a word. What was brought in can be brought in again.
