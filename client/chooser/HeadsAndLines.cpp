@@ -123,6 +123,7 @@ HeadsAndLines::HeadsAndLines(Session &session, const ChooserKind &kind)
     showColumns(*m_lines, kind.lineColumns);
     if (kind.lines)
         applyLayout(*m_lines, session, kind.lineLayout);
+    m_lines->freezeTo(u"spmch"_s);
     showNote(); // of the columns that are seen
     both->setSizes({ kind.place == Heads::Above ? fewHeads : widthOf(*m_heads), 10000 });
     if (kind.onOpened)

@@ -203,7 +203,7 @@ void Tdj_design_frm::makeLines()
     m_grid = new Grid;
     m_grid->setObjectName(u"DBGridEh1"_s);
     m_grid->setColumns(m_definition.columns());
-    m_grid->setFrozen(1);
+    m_grid->freezeTo(u"spmch"_s); // of which goods a line is
     m_grid->setFooter(false); // the totals stand below
     m_grid->setMayAppend(m_definition.mayAppend());
     m_grid->setEmptyText(whatComesFirst(m_definition));

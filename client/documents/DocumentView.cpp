@@ -36,7 +36,7 @@ DocumentView::DocumentView(Session &session, const QString &type)
     m_grid = new Grid;
     m_grid->setObjectName(u"DBGridEh1"_s);
     m_grid->setColumns(definition().columns());
-    m_grid->setFrozen(1);
+    m_grid->freezeTo(u"spmch"_s); // of which goods a line is
     m_grid->setFooter(false); // the totals stand below
     m_grid->setReadOnly(true);
     m_grid->setDataset(&m_lines);

@@ -69,12 +69,7 @@ void prepareLines(HeadsAndLines &window, const LineTable &table)
         lines.setCurrentField(findings.at(isLast ? 0 : at + 1));
         return true;
     };
-    int upToName = 0;
-    for (const GridColumn &column : lines.columns()) {
-        ++upToName;
-        if (column.field.compare(table->nameColumn(), Qt::CaseInsensitive) == 0)
-            lines.setFrozen(upToName);
-    }
+    lines.freezeTo(table->nameColumn());
 }
 
 void generateRecord(HeadsAndLines &window, const GenerationKind &kind)

@@ -171,6 +171,13 @@ void Grid::setFrozen(int columns)
     m_view->viewport()->update();
 }
 
+void Grid::freezeTo(const QString &field)
+{
+    for (int column = 0; column < m_model->columnCount(); ++column)
+        if (m_model->column(column).field.compare(field, Qt::CaseInsensitive) == 0)
+            setFrozen(m_titles->visualIndex(column) + 1);
+}
+
 void Grid::setRowNumbers(bool shown)
 {
     m_rowNumbers = shown;

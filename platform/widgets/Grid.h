@@ -36,6 +36,7 @@ public:
     QList<GridColumn> columns() const; // as the user has arranged them
     void changeColumn(QStringView field, const std::function<void(GridColumn &)> &change);
     void setFrozen(int columns); // the first ones stay when the others are scrolled
+    void freezeTo(const QString &field); // those up to this one, when it is there
     void setRowNumbers(bool shown);
     void setFilterRow(bool shown);
 

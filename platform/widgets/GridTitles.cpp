@@ -48,10 +48,21 @@ QSize GridTitles::sizeHint() const
     return { QHeaderView::sizeHint().width(), m_levels * levelHeight() + (m_hasFilterRow ? look::field : 0) };
 }
 
+int GridTitles::frozen() const
+{
+    int width = 0, visual = 0;
+    for (; visual < qMin(m_frozen, count()); ++visual) {
+        width += sectionSize(logicalIndex(visual));
+        if (width > viewport()->width() * 2 / 3)
+            break;
+    }
+    return visual;
+}
+
 int GridTitles::frozenWidth() const
 {
     int width = 0;
-    for (int visual = 0; visual < qMin(m_frozen, count()); ++visual)
+    for (int visual = 0, columns = frozen(); visual < columns; ++visual)
         width += sectionSize(logicalIndex(visual));
     return width;
 }
@@ -61,11 +72,12 @@ int GridTitles::frozenWidth() const
 void GridTitles::paintEvent(QPaintEvent *event)
 {
     QHeaderView::paintEvent(event);
-    if (offset() == 0 || m_frozen == 0)
+    const int columns = frozen();
+    if (offset() == 0 || columns == 0)
         return;
     QPainter painter(viewport());
     int left = 0;
-    for (int visual = 0; visual < qMin(m_frozen, count()); ++visual) {
+    for (int visual = 0; visual < columns; ++visual) {
         const int column = logicalIndex(visual);
         if (!isSectionHidden(column))
             paintSection(&painter, QRect(left, 0, sectionSize(column), viewport()->height()), column);
@@ -180,7 +192,7 @@ void GridTitles::updateGeometries()
 void GridTitles::placeFilters()
 {
     for (int column = 0; column < m_filters.size(); ++column) {
-        const bool isFrozen = visualIndex(column) < m_frozen;
+        const bool isFrozen = visualIndex(column) < frozen();
         const int left = isFrozen ? sectionPosition(column) : sectionViewportPosition(column);
         QLineEdit *field = m_filters.at(column);
         field->setGeometry(left, height() - look::field, sectionSize(column), look::field);

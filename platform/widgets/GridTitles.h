@@ -14,7 +14,7 @@ public:
 
     void refresh(); // after a change of columns
     void setFrozen(int columns) { m_frozen = columns; }
-    int frozen() const { return m_frozen; }
+    int frozen() const; // fewer where the others would have no room
     int frozenWidth() const;
 
     void setFilterRow(bool shown);
