@@ -58,7 +58,7 @@ create table if not exists kept_line (
     shlv numeric default 0,
     spbsm text default '',  -- UDI codes, joined by commas
     msfx_TraceCode text default '',  -- trace codes, joined by commas
-    msfx_Line text default '',  -- line of the supplier's delivery on the drug-trace platform
+    origin text default '',  -- what it was made from and isn't a document: taken once, see origin_taken_by
     xgdjbh text default '',  -- where the line came from
     recnum integer default 0,  -- its dj_sn there, for people
     xgRowGuid text default ''  -- its RowGuid there
@@ -137,7 +137,7 @@ comment on table ywmxk is 'Lines of the posted documents, signed: what goes back
 create unique index if not exists ywmxk_guid on ywmxk (RowGuid);
 create index if not exists ywmxk_goods on ywmxk (spid);
 create index if not exists ywmxk_source on ywmxk (xgdjbh, xgRowGuid) where xgdjbh <> '';
-create index if not exists ywmxk_delivery on ywmxk (msfx_Line) where msfx_Line <> '' and xgdjbh = '';
+create index if not exists ywmxk_origin on ywmxk (origin) where origin <> '' and xgdjbh = '';
 create index if not exists ywmxk_reversal on ywmxk (chonghdjbh) where chonghdjbh <> '';
 create index if not exists ywmxk_traced on ywmxk (djbh) where IsNo_Upload = '否' and msfx_TraceCode <> '';
 
@@ -236,6 +236,7 @@ create table if not exists jxddmx (
 comment on table jxddmx is 'Lines of the orders';
 create unique index if not exists jxddmx_guid on jxddmx (RowGuid);
 create index if not exists jxddmx_source on jxddmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
+create index if not exists jxddmx_origin on jxddmx (origin) where origin <> '' and xgdjbh = '';
 
 create table if not exists gsp_jxdjhz (
     djbh text primary key,
@@ -287,7 +288,7 @@ create table if not exists gsp_jxdjmx (
 comment on table gsp_jxdjmx is 'Lines of the goods received';
 create unique index if not exists gsp_jxdjmx_guid on gsp_jxdjmx (RowGuid);
 create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
-create index if not exists gsp_jxdjmx_delivery on gsp_jxdjmx (msfx_Line) where msfx_Line <> '' and xgdjbh = '';
+create index if not exists gsp_jxdjmx_origin on gsp_jxdjmx (origin) where origin <> '' and xgdjbh = '';
 
 create table if not exists jxdjhz (
     djbh text primary key,
@@ -349,7 +350,7 @@ create table if not exists jxdjmx (
 comment on table jxdjmx is 'Their lines';
 create unique index if not exists jxdjmx_guid on jxdjmx (RowGuid);
 create index if not exists jxdjmx_source on jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
-create index if not exists jxdjmx_delivery on jxdjmx (msfx_Line) where msfx_Line <> '' and xgdjbh = '';
+create index if not exists jxdjmx_origin on jxdjmx (origin) where origin <> '' and xgdjbh = '';
 
 create table if not exists dbkpcrkhz (
     djbh text primary key,

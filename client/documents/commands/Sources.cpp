@@ -360,7 +360,7 @@ void takeQuoted(OpenDocument &document, Clerk &clerk, const QString &)
                     = { .keptBoxes = isKnown ? QStringList() : u"danwbh dwmch dwbh businessscope"_s.split(u' ') } });
         } };
     offerLines(kind, document, rowsOf(session, uR"(
-        select row_number() over (order by q.spmch, q.RowID) as dj_sn, q.bhshl as shl, p.hshj, t.hsje, net_of_tax(p.hshj, g.shlv, 5) as dj,
+        select row_number() over (order by q.spmch, q.RowID) as dj_sn, 'quoted ' || q.RowID as origin, q.bhshl as shl, p.hshj, t.hsje, net_of_tax(p.hshj, g.shlv, 5) as dj,
                n.je, t.hsje - n.je as she, round(q.bhshl * g.lshj, 2) as lshje, k.kcshl, q.beizhu, g.*
         from SmartQuoteGoodsSumList q join usable_goods using (spid) join spkfk g using (spid) left join spkfjc k using (spid)
         cross join lateral (select coalesce(nullif(k.zhjj, 0), g.hshjj) as hshj) p

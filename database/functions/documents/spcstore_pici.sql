@@ -25,7 +25,7 @@ begin
     select h.hw, h.hwbh, h.huowname into place from huoweizl h where h.hw = document_head(gzid) ->> 'hw';
     for drug in
         select g.goods, d.produce_batch_no,
-               concat_ws('|', from_ref_user_id, min(d.bill_code), min(d.drug_ent_base_info_id), d.produce_batch_no) as source,
+               concat_ws('|', from_ref_user_id, min(d.bill_code), min(d.drug_ent_base_info_id), d.produce_batch_no) as origin,
                max(d.produce_date) as produce_date,
                max(d.valid_end_date) as valid_end_date,
                sum(coalesce(nullif(trim(d.least_pkg_amount), '')::numeric, 0)) as quantity,
@@ -35,8 +35,8 @@ begin
                       and s.beactive = '是' order by s.spid limit 1) g on true
         where d.clientid = SPCStore_pici.clientid and d.bill_code = SPCStore_pici.bill_code
         group by g.goods, d.produce_batch_no order by min(d.prod_seq_no) loop
-        taker := case when exists (select from unnest(lines) l where l.msfx_Line = drug.source) then '本单'
-                      else '单据 ' || delivery_taken_by(drug.source, document_head(gzid) ->> 'djbh') end;
+        taker := case when exists (select from unnest(lines) l where l.origin = drug.origin) then '本单'
+                      else '单据 ' || origin_taken_by(drug.origin, document_head(gzid) ->> 'djbh') end;
         continue when taker <> '';
         number := number + 1;
         line := jsonb_populate_record(null::tmp_dj_line, to_jsonb(drug.goods));
@@ -56,7 +56,7 @@ begin
         line.huowname := place.huowname;
         line.gsp_check := '未检';
         line.msfx_TraceCode := drug.codes;
-        line.msfx_Line := drug.source;
+        line.origin := drug.origin;
         lines := lines || line;
     end loop;
     if cardinality(lines) = before then

@@ -1,17 +1,19 @@
 -- Refuses lines that take from an earlier document what isn't there: other goods, another partner's, more than is left;
--- and what another document has taken of a supplier's delivery.
+-- and what another document has taken already.
 create or replace function check_sources(rule S_BillPosting, head jsonb, lines tmp_dj_line[]) returns void
 language plpgsql stable as $$
 declare
     taken record;
-    taker text;
     is_trade constant boolean := rule.partner in ('supplier', 'customer');
 begin
-    for taken in select l.msfx_Line as source, l.spid from unnest(lines) l
-                 where l.msfx_Line <> '' and coalesce(l.xgdjbh, '') = '' loop
-        taker := delivery_taken_by(taken.source, head ->> 'djbh');
-        if taker <> '' then
-            perform refuse(3, format('%s已由单据 %s 从追溯平台提取，请删除这一行', goods_label(taken.spid), taker));
+    for taken in select l.origin, l.spid, origin_taken_by(l.origin, head ->> 'djbh') as taker from unnest(lines) l
+                 where l.origin <> '' and coalesce(l.xgdjbh, '') = '' loop
+        if taken.taker <> '' then
+            perform refuse(3, format('%s已由单据 %s 提取，请删除这一行', goods_label(taken.spid), taken.taker));
+        elsif taken.origin like '%|%'       -- it begins with who has sent it
+          and not exists (select from mchk d where d.dwbh = head ->> 'dwbh'
+                          and d.ref_ent_id = split_part(taken.origin, '|', 1)) then
+            perform refuse(1, format('%s是别的供应商发来的，请重新选择单位或明细', goods_label(taken.spid)));
         end if;
     end loop;
     for taken in

@@ -845,6 +845,19 @@ private slots:
         QCOMPARE(changed.save(), number.value(u"number").toString());
     }
 
+    // Two buyers see the same goods on the list of what has to be ordered.
+    void orderedByTwo()
+    {
+        run(u"select quote_goods('Q1', spid, 5, '', dwmch) from spkfk, mchk where spbh = '01020001' and danwbh = '01010001'"_s);
+        KeyedDocument first(session, u"110"_s), second(session, u"110"_s);
+        first.command(u"quoted_goods"_s);
+        second.command(u"quoted_goods"_s);
+        QCOMPARE(second.document.lines().number(u"shl"), 5.0);
+        const QString number = first.save();
+        QVERIFY2(refusalOf(second).contains(number), qPrintable(refusalOf(second)));
+        second.document.discard();
+    }
+
     // A store with a database of its own is sent its goods once, also when one delivery takes several of its requests.
     // What another store has asked for doesn't travel with them.
     void requestedFromElsewhere()
