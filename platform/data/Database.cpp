@@ -10,8 +10,11 @@
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 
+#include <future>
 #include <libpq-fe.h>
 #include <poll.h>
+#include <sys/socket.h>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -44,6 +47,23 @@ QString explained(const QString &state, const QString &said)
     };
     const auto known = sentences.constFind(state);
     return known != sentences.cend() ? *known : u"数据库出错："_s + said;
+}
+
+// Milliseconds with a server that is being called, and with one that has been told to stop.
+constexpr int untilConnected = 8000, untilCancelled = 5000;
+
+// Travels on a line of its own. Nobody waits for that: it may be as dead as the first one.
+std::future<void> cancel(pg_conn *server)
+{
+    const std::shared_ptr<PGcancel> request(PQgetCancel(server), PQfreeCancel);
+    std::packaged_task<void()> task([request] {
+        char why[256];
+        if (request)
+            PQcancel(request.get(), why, sizeof why);
+    });
+    std::future<void> done = task.get_future();
+    std::thread(std::move(task)).detach();
+    return done;
 }
 
 } // namespace
@@ -123,29 +143,32 @@ void Database::connect()
                      name = text(m_connection.database), user = text(m_connection.user),
                      password = text(m_connection.password);
     const char *keys[] = { "host", "port", "dbname", "user", "password", "channel_binding", "client_encoding",
-        "connect_timeout", "keepalives_idle", "tcp_user_timeout", "application_name", "options", nullptr };
-    // The server, too, notices when the client's machine is gone, and frees what it held.
+        "connect_timeout", "keepalives_idle", "keepalives_interval", "tcp_user_timeout", "application_name", "options",
+        nullptr };
+    // A pulled cable is noticed after ten seconds. The server, too, notices when the client's machine is gone, and frees
+    // what it held.
     const char *values[]
-        = { host, port, name, user, password, channelBinding(m_connection), "UTF8", "8", "30", "30000", "client",
+        = { host, port, name, user, password, channelBinding(m_connection), "UTF8", "8", "5", "2", "10000", "client",
               "-c datestyle=ISO,YMD -c client_min_messages=warning -c jit=off -c tcp_keepalives_idle=20 -c "
               "tcp_keepalives_interval=5 "
               "-c tcp_keepalives_count=4 -c tcp_user_timeout=40000 -c idle_in_transaction_session_timeout=5min "
               "-c client_connection_check_interval=10s",
               nullptr };
-    m_server.reset(PQconnectdbParams(keys, values, 0));
+    m_server.reset(PQconnectStartParams(keys, values, 0));
+    finishConnecting();
     m_inputs.clear();
     m_unheard.clear();
     if (PQstatus(server()) != CONNECTION_OK) {
-        if (PQpingParams(keys, values, 0) == PQPING_REJECT) {
-            ConnectionLost starting(
-                u"数据库服务器正在启动，请稍候再试。"_s, QString::fromUtf8(PQerrorMessage(server())).trimmed());
-            starting.isStarting = true;
-            throw starting;
-        }
         const QString said = QString::fromUtf8(PQerrorMessage(server())).trimmed();
         static const QRegularExpression refusal(u"(?:FATAL|致命错误):\\s*(.*)"_s),
             noProof(u"channel binding|通道绑定"_s);
-        if (const QRegularExpressionMatch refused = refusal.match(said); refused.hasMatch())
+        const QRegularExpressionMatch refused = refusal.match(said);
+        if (refused.hasMatch() && PQpingParams(keys, values, 0) == PQPING_REJECT) {
+            ConnectionLost starting(u"数据库服务器正在启动，请稍候再试。"_s, said);
+            starting.isStarting = true;
+            throw starting;
+        }
+        if (refused.hasMatch())
             throw ConnectionLost(
                 u"数据库服务器拒绝了连接，请检查设置中的数据库、用户名和密码。（%1）"_s.arg(refused.captured(1)), said);
         if (noProof.match(said).hasMatch())
@@ -154,6 +177,23 @@ void Database::connect()
                 said, unproven);
         throw ConnectionLost(u"不能连接数据库服务器，请检查服务器是否已开机、网络是否正常。"_s, said);
     }
+}
+
+// The window lives meanwhile, and its user may give up.
+void Database::finishConnecting()
+{
+    QElapsedTimer time;
+    time.start();
+    bool goesOn = PQstatus(server()) != CONNECTION_BAD;
+    for (auto step = PGRES_POLLING_WRITING; goesOn && step != PGRES_POLLING_OK && step != PGRES_POLLING_FAILED;) {
+        pollfd socket{ PQsocket(server()), short(step == PGRES_POLLING_READING ? POLLIN : POLLOUT), 0 };
+        if (poll(&socket, 1, 50) > 0)
+            step = PQconnectPoll(server());
+        else
+            goesOn = time.elapsed() < untilConnected && (!whileWaiting || whileWaiting(int(time.elapsed())));
+    }
+    if (afterWaiting)
+        afterWaiting();
 }
 
 bool Database::isAway() const { return PQstatus(server()) != CONNECTION_OK; }
@@ -253,21 +293,27 @@ std::shared_ptr<pg_result> Database::answer()
 {
     QElapsedTimer time;
     time.start();
-    bool cancelled = false, hasAsked = false;
-    qint64 lastAsked = 0;
-    while (PQisBusy(server())) {
+    bool hasAsked = false;
+    qint64 lastAsked = 0, cancelledAt = 0;
+    std::future<void> cancelling;
+    const auto isOnItsWay = [&] { // a request that arrives later would hit the next statement
+        return cancelling.valid() && cancelling.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    };
+    while (PQisBusy(server()) || isOnItsWay()) {
         pollfd socket{ PQsocket(server()), POLLIN, 0 };
         const bool hears = poll(&socket, 1, whileWaiting ? 50 : -1) > 0;
         if (hears && !PQconsumeInput(server()))
             break;
-        if (!whileWaiting || cancelled || (hears && time.elapsed() - lastAsked < 50)) // many rows come without a rest
+        if (!whileWaiting || (hears && time.elapsed() - lastAsked < 50)) // many rows come without a rest
             continue;
         hasAsked = true;
         lastAsked = time.elapsed();
-        if (!whileWaiting(int(lastAsked))) {
-            const std::unique_ptr<PGcancel, void (*)(PGcancel *)> cancel(PQgetCancel(server()), PQfreeCancel);
-            char why[256];
-            cancelled = cancel && PQcancel(cancel.get(), why, sizeof why);
+        const bool goesOn = whileWaiting(int(lastAsked));
+        if (cancelling.valid() && lastAsked > cancelledAt + untilCancelled) {
+            shutdown(socket.fd, SHUT_RDWR); // and is found lost
+        } else if (!goesOn && !cancelling.valid()) {
+            cancelling = cancel(server());
+            cancelledAt = lastAsked;
         }
     }
     if (hasAsked && afterWaiting)

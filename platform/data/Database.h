@@ -95,6 +95,7 @@ public:
 private:
     class Call;
     void connect();
+    void finishConnecting();
     void takeOver(int lostProcess);
     void ensureAlive();
     bool isLost();

@@ -2,6 +2,7 @@
 #include "tests/support/TestShop.h"
 
 #include <QtTest>
+#include <csignal>
 
 using namespace Qt::StringLiterals;
 
@@ -24,6 +25,7 @@ private slots:
     void holdsANameAlone();
     void secondCallWhileOneIsUnderWay();
     void cancelledStatement();
+    void cancelledWithoutAnAnswer();
     void severalInOneTrip();
     void workWhileTheServerWorks();
     void refusedAtTheCommit();
@@ -237,6 +239,20 @@ void DatabaseTest::cancelledStatement()
     database().whileWaiting = {};
     QVERIFY(time.elapsed() < 5000);
     QCOMPARE(it(u"select count(*) as it from notes"_s), u"0"_s);
+}
+
+// A cable is out, say. Whoever cancels gets away from it within seconds.
+void DatabaseTest::cancelledWithoutAnAnswer()
+{
+    const int server = process().toInt();
+    database().whileWaiting = [&](int milliseconds) { return milliseconds < 100 || kill(server, SIGSTOP) != 0; };
+    QElapsedTimer time;
+    time.start();
+    QVERIFY_EXCEPTION_THROWN(database().run(u"select pg_sleep(20)"_s), ConnectionLost);
+    database().whileWaiting = {};
+    kill(server, SIGCONT);
+    QVERIFY(time.elapsed() < 10000);
+    QCOMPARE(it(u"select 'back' as it"_s), u"back"_s);
 }
 
 void DatabaseTest::severalInOneTrip()
