@@ -24,9 +24,9 @@ void takeMemberPrices(Tariff &tariff, const Taken &taken, bool lowestWins)
 // So many pieces are cheap. The others cost what they always do, and what comes back was a cheap one.
 static void takeLimit(Tariff &tariff, const Taken &taken, const Limit &limit, const QString &text)
 {
-    const double price = taken.loose() < 0 ? std::min(limit.price, taken.usualPrice) : limit.price;
     tariff.take(taken.usualPrice);
-    tariff.takeFirst(std::max(limit.quantity - limit.bought, 0.0), price, MemberLimit, text, true);
+    tariff.takeFirst(std::max(limit.quantity - limit.bought, 0.0), std::min(limit.price, taken.usualPrice), MemberLimit,
+        text, true);
 }
 
 // Pieces that the card has got at a low price before the last line.

@@ -351,9 +351,11 @@ double BillPrice::worth() const
 
 BillPrice priceOf(QList<Item> items, const Terms &terms) { return Pricing(items, terms).bill(); }
 
+// A branch may sell for less than members pay elsewhere.
 double usualPrice(const Article &article, const Buyer &buyer)
 {
-    return buyer.isMember() && article.memberPrice > 0 ? article.memberPrice : article.listPrice;
+    const bool isForMembers = buyer.isMember() && article.memberPrice > 0;
+    return isForMembers ? std::min(article.memberPrice, article.listPrice) : article.listPrice;
 }
 
 bool isFixed(int kind)

@@ -67,6 +67,8 @@ private slots:
 
         add("nothing on offer", article(), nobody, { a(1) }, "1 x 10");
         add("a member", article(), member, { a(2) }, "2 x 9");
+        add("a member, where all pay less", with(article(), [](Article &a) { a.listPrice = 8; }), member, { a(2) },
+            "2 x 8");
         add("his day", with(article(), [](Article &a) { a.dayPrice = 8.8; }), member, { a(1) }, "1 x 8.8 会员日折扣");
         add("nobody's day", with(article(), [](Article &a) { a.dayPrice = 8.8; }), nobody, { a(1) }, "1 x 10");
         add("his card", article(), card85, { a(1) }, "1 x 8.5 会员折扣价");
