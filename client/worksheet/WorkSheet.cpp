@@ -628,11 +628,13 @@ void WorkSheet::goToTyped()
             return m_grid->setCurrentField(column);
 }
 
-// It belongs to the finder, or into a new line.
+// It belongs to the finder, or into a new line. What is wrong in the head is told first: a field that refuses to be left
+// would send it to its message, and from there it would come back for ever.
 void WorkSheet::findScanned(const QString &code)
 {
     soon(this, [this, code] {
         guarded(this, [&, this] {
+            head().collect();
             m_lines.settle();
             if (m_kind.mayAppend)
                 startLine();

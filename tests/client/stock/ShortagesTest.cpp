@@ -113,6 +113,27 @@ private slots:
         QVERIFY(sheet->close());
     }
 
+    void scannedOverAWrongDepartment()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
+        const QString code = sheets.value(u"select sptm from spkfk where spbh = '01020001'"_s);
+        type(u"xx"_s);
+        {
+            const Answer once(u"xx"_s);
+            type(code);
+            press(u"Return"_s);
+            QTest::qWait(300);
+        }
+        press(u"Ctrl+A"_s);
+        type(u"采购部"_s);
+        type(code);
+        press(u"Return"_s);
+        QTRY_COMPARE(sheet->lines().text(u"spbh"), u"01020001"_s);
+        press(u"Esc"_s);
+        const Answer leaves(u"没有保存"_s, u"Tab, Return"_s);
+        QVERIFY(sheet->close());
+    }
+
     // The program ended while it was being written.
     void abandoned()
     {
