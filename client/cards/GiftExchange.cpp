@@ -129,6 +129,7 @@ WorkSheetKind giftExchange(Session &)
                 sheet.head().onKey = [&sheet](Field &field, const QKeyEvent &key) {
                     if (field.name() != u"CardCode" || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
                         return false;
+                    sheet.head().focus(field); // when there is none, the next one is typed over it
                     if (!field.text().isEmpty() && findCard(&sheet, sheet.session(), sheet.head(), search))
                         SideList::of(sheet).grid().setFocus();
                     return true;

@@ -47,3 +47,12 @@ void showCard(Session &session, FieldGroup &fields)
         { { u"code"_s, fields.text(u"CardCode") } });
     show(fields, found.isEmpty() ? Values() : found.first().values());
 }
+
+bool isCard(Session &session, const QString &code)
+{
+    return !session.database()
+                .run(u"select from Base_Info_Card where beactive = '是' and (CardCode = upper(:code) or PhoneNumber = :code) "
+                     "limit 1"_s,
+                    { { u"code"_s, code } })
+                .isEmpty();
+}

@@ -20,3 +20,5 @@ Values chooseCard(QWidget *at, Session &session, const QString &typed, const Car
 bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearch &search);
 // The card with the very number that stands there, as it is now; no field keeps what belongs to another one.
 void showCard(Session &session, FieldGroup &fields);
+// Its number, or its holder's phone.
+bool isCard(Session &session, const QString &code);

@@ -1,5 +1,6 @@
 #include "client/retail/checkout/CardDialogs.h"
 
+#include "client/cards/MemberCard.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
@@ -40,8 +41,16 @@ public:
         , m_password(new FieldForm({ { .name = u"mima"_s, .caption = u"卡密码:"_s, .width = 2 } }, FieldForm::Dialog))
         , m_hint(look::makeLabel({}, look::Text::Note))
     {
+        auto *const password = static_cast<QLineEdit *>(m_password->field(u"mima")->widget());
+        password->setEchoMode(QLineEdit::Password);
+        acceptScans(password);
         acceptScans(fields().field(u"CardCode")->widget());
-        static_cast<QLineEdit *>(m_password->field(u"mima")->widget())->setEchoMode(QLineEdit::Password);
+        acceptScans(this, [this](const QString &code) { // the first one was the wrong card
+            if (!isCard(m_session, code))
+                return false;
+            fields().focus(*fields().field(u"CardCode"));
+            return true;
+        });
         m_password->hide();
         content()->addWidget(look::makeLabel(heading, look::Text::Heading));
         content()->addWidget(m_form);

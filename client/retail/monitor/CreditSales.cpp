@@ -38,7 +38,7 @@ void clearDebt(QueryWindow &window)
 QueryKind creditSales()
 {
     const QString money = u"0.00"_s;
-    const QList<GridColumn> debtor{ { .field = u"qianzhrxm"_s, .title = u"欠账人"_s, .width = 120, .editable = true },
+    const QList<GridColumn> debtor{ { .field = u"qianzhrxm"_s, .title = u"欠账人"_s, .width = 120 }, // nobody scans over him
         { .field = u"qianzhje"_s, .title = u"欠账金额"_s, .width = 100, .format = money },
         { .field = u"rq"_s, .title = u"日期"_s, .width = 96 },
         { .field = u"ontime"_s, .title = u"时间"_s, .width = 80 },
@@ -47,8 +47,7 @@ QueryKind creditSales()
         .layout = { KeptLayout::OwnColumns, u"qianzhz"_s },
         .columns = debtor,
         .title = u"零售欠账"_s,
-        .key = { u"lshh"_s },
-        .table = u"qianzhz"_s };
+        .key = { u"lshh"_s } };
     const QueryList lines{ .statement = u"select * from qianzhmx where lshh = :lshh order by plh"_s,
         .layout = { KeptLayout::OwnColumns, u"qianzhmx"_s },
         .columns = { { .field = u"spbh"_s, .title = u"编号"_s, .width = 84 },
@@ -72,8 +71,7 @@ QueryKind creditSales()
         .columns = debtor,
         .title = u"已清账"_s,
         .height = 5,
-        .key = { u"lshh"_s },
-        .table = u"qianzhz"_s };
+        .key = { u"lshh"_s } };
     return { .title = u"零售欠账管理"_s,
         .pages = { { .lists = { debts, lines, settled } } },
         .commands = { { .caption = u"清欠账(&S)"_s, .name = u"clear"_s, .isMain = true },

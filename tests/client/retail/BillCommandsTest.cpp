@@ -92,9 +92,13 @@ private slots:
                 }
                 press(u"Return"_s); // the rest is asked for
                 {
-                    const Answer less(u"卡上积分不足,是否积分加现金方式结账?"_s);
+                    Answer less(u"卡上积分不足,是否积分加现金方式结账?"_s);
+                    less.isForAll = true;
                     const Answer card(u"积分兑现管理"_s, [this] {
+                        scan(u"6WWW00001"_s); // the wrong one
+                        QTest::qWait(20);
                         scan(u"6WWW00002"_s);
+                        QTest::qWait(20);
                         show(u"card-points"_s);
                         press(u"Return"_s);
                     });
