@@ -56,6 +56,7 @@ void BillLines::open()
 
 void BillLines::open(const Rows &read)
 {
+    m_written = read;
     m_rows.open(linesOf(m_head.serial()), read);
     m_lostAnswers = m_session.database().lostAnswers();
     m_terms.begin();
@@ -138,7 +139,8 @@ void BillLines::removeAll()
 {
     m_rows.cancel();
     const Query clear{ u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.serial() } } };
-    m_rows.follow(m_session.database().runTogether({ clear, linesOf(m_head.serial()) }).last());
+    m_written = m_session.database().runTogether({ clear, linesOf(m_head.serial()) }).last();
+    m_rows.follow(m_written);
     m_head.freePrescription();
 }
 
@@ -181,6 +183,7 @@ void BillLines::storeLine()
     }
     if (m_isAdding)
         return;
+    checkDiscounts(goods);
     const auto store = [&] { write(goods, { article }, [this] { checkCost(m_written, m_rows.integer(u"plh")); }); };
     try {
         if (m_settings.blocksBelowCost)
@@ -295,10 +298,32 @@ double BillLines::listPrice()
     return m_terms.terms().articles.value(m_rows.text(u"spid")).listPrice;
 }
 
-void BillLines::checkRate(double percent)
+// A supervisor allows what he has seen: money that is taken off below the lowest rate. More pieces at that price are more
+// of it, however they come.
+void BillLines::checkDiscounts(const OnCounter &goods)
 {
-    if (percent < lowestRate(m_session) && !m_counter.supervisorAllows())
-        throw FieldRefused(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
+    const auto isMade = [](const Priced &line) { return line.isMade; };
+    if (std::ranges::none_of(goods.bill.lines, isMade))
+        return;
+    const double lowest = lowestRate(m_session) / 100;
+    const auto below = [lowest](double listed, double paid) {
+        constexpr double cent = 0.01; // may come from rounding
+        const double money = rounded(rounded(listed * lowest) - paid);
+        return listed > 0 && money > cent ? money : 0;
+    };
+    double now = 0, allowed = 0;
+    for (const Priced &line : goods.bill.lines)
+        now += isMade(line) ? below(line.listPrice * line.pieces, line.worth()) : 0;
+    for (const Rows::Row line : m_written)
+        allowed += line.isYes(u"is_gaijia")
+            ? below(line.number(u"lshj") * line.number(u"shl"), line.number(u"sshje"))
+            : 0;
+    if (rounded(now - allowed) <= 0 || m_counter.supervisorAllows())
+        return;
+    const QString refusal = u"折扣低于设定折扣,不准修改单价!"_s;
+    if (m_rows.state() == Dataset::State::Insert)
+        throw FieldRefused(u"dj"_s, refusal);
+    throw Withdrawn(refusal);
 }
 
 // It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so. The
@@ -312,8 +337,6 @@ void BillLines::takePrice(double price, double listed)
     const int kind = m_rows.integer(u"youxj");
     if (isFixed(kind))
         throw FieldRefused(u"dj"_s, u"此商品的价格由“%1”决定，不能修改单价或打折"_s.arg(m_rows.text(u"cxtype")));
-    if (listed > 0)
-        checkRate(rounded(price / listed * 100));
     const bool isKept = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s)
                                                          : price != listed || m_rows.number(u"shl") < 0;
     m_rows.set({ { u"is_gaijia"_s, isKept ? u"是"_s : u"否"_s }, { u"zhengdankoul"_s, 100 } });
@@ -344,10 +367,10 @@ void BillLines::discountAll(double percent)
         return priceAnew(true);
     if (percent < 0 || percent > 100)
         throw Refused(u"折扣必须在 0 到 100 之间，例如打八五折填写 85"_s);
-    checkRate(percent);
     dropUnfinished();
     OnCounter goods = goodsAt(percent);
     price(goods);
+    checkDiscounts(goods);
     try {
         m_session.database().transaction([&] { write(goods, {}, [this] { checkCost(m_written); }); });
     } catch (const Refused &) {
@@ -396,6 +419,7 @@ void BillLines::setCopies(double copies)
         for (const int row : std::as_const(goods.rows))
             checkQuantity(row);
         price(goods, goods.articles());
+        checkDiscounts(goods);
         write(goods, goods.articles());
         say(goods, goods.articles());
     } catch (const Refused &) {
@@ -434,13 +458,13 @@ void BillLines::keepPrices()
             kept += m_rows.textAt(row, u"plh");
     if (kept.isEmpty())
         return;
-    m_rows.follow(
-        m_session.database()
-            .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
-                             "where lshh = :lshh and plh = any (cast(:lines as integer[]))"_s,
-                               { { u"lshh"_s, m_head.serial() }, { u"lines"_s, u'{' + kept.join(u',') + u'}' } } },
-                linesOf(m_head.serial()) })
-            .last());
+    m_written = m_session.database()
+                    .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
+                                     "where lshh = :lshh and plh = any (cast(:lines as integer[]))"_s,
+                                       { { u"lshh"_s, m_head.serial() }, { u"lines"_s, u'{' + kept.join(u',') + u'}' } } },
+                        linesOf(m_head.serial()) })
+                    .last();
+    m_rows.follow(m_written);
 }
 
 void BillLines::priceAnew(bool alsoTyped)

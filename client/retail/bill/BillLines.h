@@ -73,8 +73,6 @@ public:
 private:
     double listPrice(); // of the current line's article, now
     void takePrice(double price, double listed);
-    // A price in percent of the list price. Throws when it is too low and nobody allows it.
-    void checkRate(double percent);
     // storing
     void giveDefaults();
     void beginIfEmpty();
@@ -107,6 +105,7 @@ private:
     void tellOfLostGifts(const OnCounter &goods);
     void tellOfNewPrices(const OnCounter &goods);
     void checkPrice(const OnCounter &goods); // of the line under way
+    void checkDiscounts(const OnCounter &goods); // throws when the cashier takes off too much and nobody allows it
     void say(const OnCounter &goods, const QSet<QString> &articles);
     QJsonArray changes(const OnCounter &goods); // the lines that differ
     // Writes them. For the goods that are `asked` for the stock must be there. What `check` refuses isn't told.
@@ -139,7 +138,7 @@ private:
     Counter &m_counter;
     Dataset m_rows;
     BillTerms m_terms;
-    Rows m_written; // all lines, as the last change has left them
+    Rows m_written; // all lines, as the database has them
     int m_lostAnswers = 0; // when they were read
     QMap<QString, double> m_declined; // gifts that an article has earned when the customer left some
     QStringList m_told; // of the stock of this bill's goods: once, however often they are scanned

@@ -212,6 +212,7 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
         OnCounter all = this->goods();
         price(all, articles);
         leaveOutPaid(all, free);
+        checkDiscounts(all);
         write(all, articles);
         for (const int number : std::as_const(numbers))
             checkCost(m_written, number);

@@ -383,7 +383,7 @@ private slots:
             const Answer leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"折扣低于设定折扣,不准修改单价!"_s);
             setPrice(u"10"_s);
         }
-        press(u"Esc"_s); // the old price
+        QCOMPARE(paid(), before + 11);
         {
             const Answer allows(u"高级口令认证"_s, [] {
                 type(u"zrn"_s);
@@ -391,8 +391,12 @@ private slots:
                 type(u"secret"_s);
                 press(u"Return, Return"_s);
             });
-            type(u"10"_s);
-            press(u"Return"_s);
+            setPrice(u"10"_s);
+        }
+        QCOMPARE(paid(), before + 10);
+        {
+            const Answer leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"折扣低于设定折扣,不准修改单价!"_s);
+            press(u"Up, 3, Return"_s); // he has seen one
         }
         QCOMPARE(paid(), before + 10);
         const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
