@@ -4,6 +4,7 @@
 #include "client/shell/Session.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
 
@@ -59,4 +60,15 @@ bool supervisorAllows(QWidget *at, Session &session, const QString &function)
     dialog.resize(400, dialog.sizeHint().height());
     form->fields().focusFirst();
     return dialog.exec() == QDialog::Accepted;
+}
+
+bool mayTakeBack(QWidget *at, Session &session, const QString &function)
+{
+    if (session.mayDo(function, u"20003"_s))
+        return true;
+    tell(at, u"对不起,你没有退货权限,请输入提示高级口令通过!"_s);
+    if (!supervisorAllows(at, session, function))
+        return false;
+    tell(at, u"口令验证通过你可以退货了!"_s, Sign::Info);
+    return true;
 }

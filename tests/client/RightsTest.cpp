@@ -6,6 +6,7 @@
 #include "client/query/GoodsLedger.h"
 #include "client/query/QueryWindow.h"
 #include "client/retail/clinic/ClinicWindow.h"
+#include "client/retail/refunds/Refunds.h"
 #include "client/retail/slips/SlipStation.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/MainWindow.h"
@@ -45,14 +46,6 @@ class RightsTest : public QObject, OpenTill
             u"insert into S_PermissionMenu (qxID, ID) select qxID, m.ID from S_MainMenu m, S_JueSe_QuanXianList "
             "join S_JueSe_UserList using (jsID) where ZhyID = :user and m.gnbh = :function"_s,
             { { u"function"_s, function }, { u"user"_s, session.user().id } });
-    }
-    void mayAlso(const QString &operation, const QString &function)
-    {
-        shop.database().run(
-            u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
-            "select qxID, :function, :operation from S_JueSe_QuanXianList join S_JueSe_UserList using (jsID) "
-            "where ZhyID = :user"_s,
-            { { u"function"_s, function }, { u"operation"_s, operation }, { u"user"_s, session.user().id } });
     }
 
 private slots:
@@ -114,6 +107,27 @@ private slots:
         }
         QVERIFY(bill->lines().totals().paid >= 0);
         bill->lines().removeAll();
+    }
+
+    // Nor in the window where they come back with their receipt.
+    void refund()
+    {
+        open();
+        scan(u"01020001"_s);
+        press(u"Return"_s);
+        payCash();
+        till.reset();
+        TFrmLs_pos_refund window(session);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        window.setFocus();
+        scan(value(u"select right(xiaoph, 4) from sold_bills order by lshh desc limit 1"_s));
+        {
+            const Answer lines(u"零售退货选择"_s, u"Space, Return"_s);
+            press(u"Return"_s);
+        }
+        const Answer asks(u"你没有退货权限"_s), leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"你不可以退货"_s);
+        press(u"Alt+R"_s);
     }
 
     // Neither a new card nor a new doctor brings her customers a discount that she may not give.

@@ -1,5 +1,6 @@
 #include "client/retail/refunds/Refunds.h"
 
+#include "client/retail/bill/Counter.h"
 #include "client/retail/checkout/CheckoutDialog.h"
 #include "client/retail/refunds/RefundLines.h"
 #include "client/retail/refunds/SaleToRefund.h"
@@ -7,6 +8,7 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 #include "platform/widgets/CommandCheck.h"
@@ -26,6 +28,7 @@
 using namespace Qt::StringLiterals;
 
 static const QString bySlip = u"小票号"_s, byGoods = u"商品"_s;
+static const QString till = u"Ls_Pos"_s; // whose rights count
 
 TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     : m_session(session)
@@ -312,6 +315,8 @@ void TFrmLs_pos_refund::refund()
     if (sale.isEmpty())
         throw Refused(u"退货小票的原单据编号不能为空!"_s);
 
+    if (!mayTakeBack(this, m_session, till))
+        throw Refused(noReturn);
     const OpenRefund made(m_session, known());
     if (made.heldBack > 0) // one of two at an offer goes back: the other one costs what it does alone
         tell(this,
@@ -319,7 +324,7 @@ void TFrmLs_pos_refund::refund()
                 .arg(asMoney(made.heldBack)),
             Sign::Info);
     PayableBill bill(m_session.database(), made.serial);
-    bill.function = u"Ls_Pos"_s;
+    bill.function = till;
     bill.refundedSale = sale.value(u"djbh").toString();
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)
         return m_payments.look();

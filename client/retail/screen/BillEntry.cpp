@@ -6,6 +6,7 @@
 #include "client/retail/screen/LookupDialogs.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "platform/data/Format.h"
 #include "platform/data/Soon.h"
 #include "platform/widgets/CellDelegate.h"
@@ -316,10 +317,7 @@ bool BillScreen::mayReturn()
 {
     if (m_mayReturn || mayDo(u"20003"_s))
         return true;
-    tell(this, u"对不起,你没有退货权限,请输入提示高级口令通过!"_s);
-    m_mayReturn = m_counter.supervisorAllows();
-    if (m_mayReturn)
-        tell(this, u"口令验证通过你可以退货了!"_s, Sign::Info);
+    m_mayReturn = mayTakeBack(this, m_session, m_kind.function);
     return m_mayReturn;
 }
 

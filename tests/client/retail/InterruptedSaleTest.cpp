@@ -55,7 +55,11 @@ class InterruptedSaleTest : public QObject, OpenTill
     }
 
 private slots:
-    void initTestCase() { setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s); }
+    void initTestCase()
+    {
+        setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        mayReturn();
+    }
 
     void killed_data()
     {

@@ -215,6 +215,7 @@ private slots:
     void initTestCase()
     {
         setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        mayReturn();
         open();
         scan(article);
         {

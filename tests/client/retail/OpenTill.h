@@ -62,6 +62,16 @@ public:
             session.database().run(sql, { { u"value"_s, value }, { u"name"_s, name } });
     }
 
+    void mayAlso(const QString &operation, const QString &function)
+    {
+        session.database().run(
+            u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
+            "select qxID, :function, :operation from S_JueSe_QuanXianList join S_JueSe_UserList using (jsID) "
+            "where ZhyID = :user on conflict do nothing"_s,
+            { { u"function"_s, function }, { u"operation"_s, operation }, { u"user"_s, session.user().id } });
+    }
+    void mayReturn() { mayAlso(u"20003"_s, u"Ls_Pos"_s); }
+
     // The same goods, but no batch has more than `most` of them.
     void makeBatchesSmall(const QString &code, int most)
     {

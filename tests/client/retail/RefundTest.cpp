@@ -2,7 +2,6 @@
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/refunds/Refunds.h"
-#include "client/shell/Login.h"
 #include "tests/client/retail/OpenTill.h"
 
 // What a customer brings back, and what he gets for it.
@@ -69,6 +68,7 @@ private slots:
     {
         setUp(u"业务控制"_s, u"打印前提示"_s, u"否"_s);
         setUp(u"打印机"_s, u"端口"_s, folder.filePath(u"printer"_s));
+        mayReturn();
         open();
     }
 
@@ -190,8 +190,6 @@ private slots:
         QFETCH(QString, sold);
         QFETCH(QString, back);
         QFETCH(int, reached);
-        storePassword(
-            shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
         window.reset();
         setUp(u"启用满一定金额优惠促销"_s, u"是"_s);
         shop.database().run(u"insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney) "
@@ -201,10 +199,7 @@ private slots:
         scan(back);
         till->lines().rows().moveTo(0);
         till->lines().rows().set(u"shl", -1);
-        {
-            const LeaveToReturn supervisor;
-            till->lines().store();
-        }
+        till->lines().store();
         scan(sold);
         payCash();
         openRefunds();

@@ -64,6 +64,8 @@ private:
     }
 
 private slots:
+    void initTestCase() { mayReturn(); }
+
     void takingsAndTheirReceipt()
     {
         const QString printer = folder.filePath(u"printer"_s);
