@@ -24,6 +24,7 @@ int main(int argc, char **argv)
     };
     cashier.setUp(u"业务控制"_s, u"打印前提示"_s, u"否"_s);
     cashier.setUp(u"打印机"_s, u"端口"_s, folder.filePath(u"printer"_s));
+    cashier.mayReturn();
     report(u"open the till"_s, [&] { cashier.open(); });
     const QStringList articles = articlesToSell(database);
     for (const QString &code : articles.first(40))

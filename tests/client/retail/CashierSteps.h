@@ -145,7 +145,6 @@ inline void restOfTheDay(AtTheTill &at, const QStringList &articles,
     });
 
     window.reset();
-    at.mayReturn();
     step(u"open the refunds"_s, 4, [&] { open(new TFrmLs_pos_refund(at.session)); });
     type(at.value(u"select right(xiaoph, 4) from retmast where djlx = '810' order by lshh desc limit 1"_s));
     step(u"find the sale"_s, 1, [] { press(u"Return"_s); });

@@ -18,6 +18,7 @@ private slots:
     {
         setUp(u"业务控制"_s, u"打印前提示"_s, u"否"_s);
         setUp(u"打印机"_s, u"端口"_s, folder.filePath(u"printer"_s));
+        mayReturn();
         shop.database().run(u"update Store_pihao_pici set sxrq = '2039-12'"_s);
     }
 
