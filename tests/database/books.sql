@@ -34,6 +34,12 @@ select after('a bill paid in four ways');
 select expect('card, points, credit', book('储值卡') - :cards || ' ' || book('积分兑现') || ' ' || book('欠款'),
               '45.00 2.00 3.00');
 
+-- Cashiers know the ways to pay by their places.
+insert into zhbuzl (jsfsid, jsfsbh, jsfsmch, iskzf) values ('OWN', '100', '消费券', '是');
+select open_bill() as bill \gset
+select expect('a new way to pay', (select jsfsmch from tmp_pos_jels where lshh = :'bill' order by RowID desc limit 1),
+              '消费券');
+
 select ymjz_proc(to_char(current_date, 'yyyy-mm-dd'), to_char(current_date, 'yyyy'), to_char(current_date, 'mm'));
 select after('closing');
 \o

@@ -93,6 +93,8 @@ void SimpleTable::checkTyped(Dataset &rows) const
     rows.beforePost = [this, &rows, empty] {
         if (rows.text(m_code).isEmpty())
             throw empty;
+        if (rows.has(m_nameColumn) && rows.text(m_nameColumn).isEmpty()) // lists elsewhere would offer an empty line
+            throw Refused(u"名称不能为空"_s);
         rows.set(m_code, rows.text(m_code).toUpper());
     };
 }

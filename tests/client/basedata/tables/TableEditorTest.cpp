@@ -78,6 +78,20 @@ private slots:
         QCOMPARE(value(u"select string_agg(iskzf, '' order by jsfsbh) from zhbuzl"_s), before);
     }
 
+    // Or else it would be an empty line wherever one is chosen.
+    void everyRowHasAName()
+    {
+        const SimpleTable books(session, u"zhbuzl"_s);
+        Dataset rows(shop.database());
+        books.openAll(rows);
+        books.prepare(rows);
+        rows.append();
+        rows.enter(u"iskzf", u"是"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, rows.post());
+        rows.enter(u"jsfsmch", u"消费券"_s);
+        rows.post();
+    }
+
     void rowsAndWidthsOfTheGrid()
     {
         shop.database().run(u"insert into Info_SiJi (sjID, sjCode, sjName) values ('1', 'A1', '孙平')"_s);
