@@ -53,6 +53,7 @@ select top_up(0.01, 1000);
 select refused(format('select top_up(%s, 0)', -:paid - 1), '5', '自己付的还有 ' || :paid + 0.01);
 select move_card(CardID, 'XSL1', '消费', -ye), move_card(CardID, 'XSQ1', '消费', ye) from Base_Info_Card
 where CardCode = '7WWW00003';
+update DAT_CardRecords set CreateDateTime = '2000-01-01' where djbh = 'XSL1';     -- the clock has gone back
 select expect('paid', card_cash(CardID), :paid + 0.01) from Base_Info_Card where CardCode = '7WWW00003';
 select top_up(-:paid - 0.01, -1000);
 

@@ -8,7 +8,7 @@ declare
     spent_gifts numeric := 0;
 begin
     for move in select r.lx = '充值' as is_topup, r.CashMoney, r.CashMoney + r.GiveMoney as money
-                from DAT_CardRecords r where r.CardID = card_cash.CardID order by r.CreateDateTime loop
+                from DAT_CardRecords r where r.CardID = card_cash.CardID order by r.RowID loop
         if move.is_topup then
             paid := paid + move.CashMoney;
         elsif move.money < 0 then
