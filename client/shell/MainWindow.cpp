@@ -648,7 +648,7 @@ void TClientMainFrm::closeEvent(QCloseEvent *event)
     }
     qApp->setProperty("startsAgain", m_startsAgain); // when this run has ended
     guarded(this, [this] {
-        removeOldBillBackups(m_session.now().date());
+        removeOldBillBackups(std::min(m_session.now().date(), QDate::currentDate())); // either clock may be ahead
         const IniFile &ini = m_session.ini();
         if (ini.value(u"备份控制", u"退出软件提示备份") != u"是")
             return;

@@ -10,6 +10,8 @@
 #include <QThread>
 #include <QtGlobal>
 
+#include <ctime>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -26,6 +28,20 @@ Branch branchOf(const Rows::Row &row)
         .refEntId = row.text(u"ref_ent_id") };
 }
 
+// Milliseconds that this computer has been running, also asleep: its own clock may be corrected meanwhile.
+qint64 sinceStart()
+{
+    timespec time{};
+    clock_gettime(CLOCK_BOOTTIME, &time);
+    return qint64(time.tv_sec) * 1000 + time.tv_nsec / 1'000'000;
+}
+
+qint64 serverAhead(Database &database)
+{
+    const Rows told = database.run(u"select to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss.ms') as now"_s);
+    return QDateTime::fromString(told.first().text(u"now"), Qt::ISODateWithMs).toMSecsSinceEpoch() - sinceStart();
+}
+
 } // namespace
 
 Session::Session(Database &database, IniFile &ini, const QString &computer)
@@ -34,9 +50,7 @@ Session::Session(Database &database, IniFile &ini, const QString &computer)
     , m_computer(computer)
 {
     takeClientId();
-    const QString serverTime
-        = database.run(u"select to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss.ms') as now"_s).first().text(u"now");
-    m_serverAhead = QDateTime::currentDateTime().msecsTo(QDateTime::fromString(serverTime, Qt::ISODateWithMs));
+    m_serverAhead = serverAhead(m_database);
     look();
 }
 
@@ -44,6 +58,7 @@ void Session::setUser(const User &user)
 {
     m_user = user;
     m_notices = 0;
+    m_serverAhead = serverAhead(m_database); // that clock may have been corrected, too
 }
 
 // The first that no living client has. One that has just been killed still has its own for a moment.
@@ -173,10 +188,7 @@ void Session::WriteErrorMessage(
     }
 }
 
-QDateTime Session::now() const
-{
-    return QDateTime::fromMSecsSinceEpoch(QDateTime::currentMSecsSinceEpoch() + m_serverAhead);
-}
+QDateTime Session::now() const { return QDateTime::fromMSecsSinceEpoch(sinceStart() + m_serverAhead); }
 
 QString Session::today() const { return now().date().toString(Qt::ISODate); }
 

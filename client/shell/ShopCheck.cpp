@@ -48,6 +48,23 @@ QStringList checkBooks(Session &session)
     return { u"帐套名称配置错误，请检查software_set.ini文件里的帐套配置！"_s };
 }
 
+// What is sold and paid gets the server's day.
+QStringList checkClocks(Session &session)
+{
+    constexpr int minutes = 10;
+    const QDateTime here = QDateTime::currentDateTime(), there = session.now();
+    const QString ahead = session.database().run(u"select day_ahead() as day"_s).first().text(u"day");
+    const auto shown = [](const QDateTime &time) { return time.toString(u"yyyy-MM-dd HH:mm"_s); };
+    QStringList told;
+    if (std::abs(here.secsTo(there)) > minutes * 60)
+        told += u"这台电脑的时间是 %1，服务器的时间是 %2。单据按服务器的时间记账，请校正有误的时间！"_s.arg(
+            shown(here), shown(there));
+    if (!ahead.isEmpty())
+        told += u"帐上已有 %1 的业务，服务器的日期却是 %2。请先校正服务器的日期；如果今天就是 %2，请在“月末结转”里更正帐上的日期！"_s
+                    .arg(ahead, session.today());
+    return told;
+}
+
 QStringList checkMobilePayment(Session &session)
 {
     const QString provider = session.setting(u"支付设置"_s, u"商户支付类型设置"_s);
@@ -69,5 +86,5 @@ QStringList checkShop(Session &session)
         throw Refused(u"成本核算方式不能为空!"_s);
     if (count(session.database(), u"S_ConfigList"_s) == 0)
         throw Refused(u"没找到配置信息,请联系系统管理员!"_s);
-    return checkBooks(session) + checkBranches(session) + checkMobilePayment(session);
+    return checkClocks(session) + checkBooks(session) + checkBranches(session) + checkMobilePayment(session);
 }
