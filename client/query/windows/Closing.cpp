@@ -62,9 +62,27 @@ void Tcw_ymjz_frm::tellBefore()
     m_lastMonth = isOpen && date.day() <= firstDays ? lastMonth : QString();
 }
 
+// Nobody but a person can say whether the server's clock was ahead then or is behind now.
+void Tcw_ymjz_frm::settleDays()
+{
+    Database &database = m_session.database();
+    const QString ahead = database.run(u"select day_ahead() as day"_s).first().text(u"day");
+    if (ahead.isEmpty())
+        return;
+    const bool isRight = ask(this,
+        u"帐上已有 %1 的业务或结转，服务器的日期却是 %2。今天是 %2 吗？\n"
+        "是：服务器的时钟以前快了。那时的业务改记到实际日期，提前结转的月份重新打开。\n否：请先校正服务器的日期。"_s
+            .arg(ahead, m_session.today()));
+    if (!isRight)
+        throw Refused();
+    database.call(u"mend_days"_s);
+    tellBefore();
+}
+
 void Tcw_ymjz_frm::closeBooks()
 {
     m_fields->collect();
+    settleDays();
     m_steps->appendPlainText(u"开始结转-->>"_s);
     const QString day = m_fields->text(u"jzrq");
     if (day.isEmpty())
@@ -75,8 +93,6 @@ void Tcw_ymjz_frm::closeBooks()
         question += u"%1 还不是月底，到这个月月底就不能再结转了。"_s.arg(day);
     if (!m_lastMonth.isEmpty())
         question += u"要结转上个月，请把关帐日期改为 %1。"_s.arg(m_lastMonth);
-    if (day > m_session.today())
-        question += u"这一天还没有到，到那天为止都不能再结转。"_s;
     if (!ask(this, question.join(u'\n') + u"\n确定要结转吗？"_s))
         throw Refused();
     const Progress progress(this, u"正在月末结转..."_s);

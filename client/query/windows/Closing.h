@@ -14,6 +14,7 @@ public:
 private:
     void closeBooks();
     void tellBefore();
+    void settleDays();
 
     Session &m_session;
     FieldGroup *m_fields;

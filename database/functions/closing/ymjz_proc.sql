@@ -6,12 +6,18 @@ create or replace function ymjz_proc(jzrq text, nian text, yue text, beizhu text
 language plpgsql as $$
 declare
     day constant text := picked_day(jzrq);
+    today constant text := to_char(now(), 'yyyy-mm-dd');
     last_one jzlsk;
     base text; -- the closing that this one adds to; after a year it has all goods itself
     number text;
 begin
     if not pg_try_advisory_xact_lock(hashtext('month end')) then
         perform refuse(4, '另一台电脑正在月末结转，请稍后再看结果');
+    end if;
+    if day_ahead() <> '' then
+        perform refuse(6, format('帐上已有 %s 的业务，服务器的日期却是 %s：请先核对服务器的日期，再重新打开月末结转', day_ahead(), today));
+    elsif day > today then
+        perform refuse(1, format('%s 还没有到，关帐日期请选择 %s 或以前', day, today));
     end if;
     if exists (select from jzlsk j where (j.nian, j.yue) = (ymjz_proc.nian, ymjz_proc.yue)) then
         perform refuse(3, format('%s 年 %s 月已经结转，不能重复结转', nian, yue));
@@ -26,7 +32,7 @@ begin
     on conflict on constraint maxbh_pkey do update set maxbh = excluded.maxbh;
     -- In one statement, so that it has all of a posting or nothing: its goods and what is owed for them.
     with goods as (update splsk s set yjzh = '是', jzhh = number where s.yjzh = '否' and s.rq <= day)
-    update zhbuzhye j set yjzh = '是', jzhh = number where j.yjzh = '否' and j.rq <= day;
+    update zhbuzhye j set yjzh = '是', jzhh = number where j.yjzh = '否' and (j.rq <= day or j.rq > today);
     base := coalesce(nullif(last_one.whole, ''), last_one.jzhh, '');
     if (select count(*) from jzlsk j where j.whole = base) = 11 then
         base := '';

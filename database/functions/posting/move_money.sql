@@ -18,7 +18,7 @@ begin
     insert into zhbuzhye as j (jsfsid, djbh, dwbh, jzhh, yjzh, yishj, rq, zhy, ywy, bm, zph, beizhu, zengjje, jiansje,
                                jcje)
     values (id, move_money.djbh, coalesce(move_money.dwbh, ''), last_closing(), '否', '否',
-            to_char(clock_timestamp(), 'yyyy-mm-dd'), move_money.zhy, move_money.ywy, move_money.bm, move_money.zph,
+            booking_day(), move_money.zhy, move_money.ywy, move_money.bm, move_money.zph,
             move_money.beizhu, coalesce(move_money.zengjje, 0), coalesce(move_money.jiansje, 0), null)
     on conflict (djbh, jsfsid, dwbh) where plh is null
     do update set zengjje = j.zengjje + excluded.zengjje, jiansje = j.jiansje + excluded.jiansje;

@@ -7,7 +7,7 @@ declare
     total numeric;
 begin
     insert into mxysyf (djbh, dj_sn, dj_sort, rq, dwbh, ywy, ywyid, bm, spid, shl, hshj, hsje, yisfje, jieqing)
-    select move_owed.djbh, l.dj_sn, l.dj_sort, to_char(clock_timestamp(), 'yyyy-mm-dd'), move_owed.dwbh, move_owed.ywy,
+    select move_owed.djbh, l.dj_sn, l.dj_sort, booking_day(), move_owed.dwbh, move_owed.ywy,
            who_is(move_owed.ywy, move_owed.ywyid), move_owed.bm,
            l.spid, l.shl, l.hshj, coalesce(l.hsje, 0), 0, case when coalesce(l.hsje, 0) = 0 then '是' else '否' end
     from jsonb_to_recordset(lines) l(dj_sn integer, dj_sort integer, spid text, shl numeric, hshj numeric,

@@ -111,7 +111,8 @@ begin
             coalesce(lot.pihao, about ->> 'pihao', ''), coalesce(about ->> 'dwbh', ''), coalesce(about ->> 'bm', ''),
             coalesce(about ->> 'ywy', ''), who_is(about ->> 'ywy', about ->> 'ywyid'),
             coalesce(about ->> 'username', ''), coalesce(about ->> 'zhy', ''),
-            to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
+            booking_day((select s.rq from splsk s where s.spid = move_stock.spid order by s.plh desc limit 1)),
+            to_char(clock_timestamp(), 'hh24:mi:ss'),
             rkshl, coalesce(round(received / nullif(rkshl, 0), 5), 0), received, chkshl, cost, price, xshe, xshe,
             xshe - cost, place.hwshl + change, value, whole.kcshl, whole.kcje, last_closing(), '否', '否', '否');
 

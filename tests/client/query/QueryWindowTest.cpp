@@ -531,7 +531,8 @@ private slots:
         type(session.today());
         press(u"Return"_s);
         type(u"月底"_s);
-        const Answer sure(u"结转后不能撤销"_s, u"Alt+Y"_s);
+        shop.database().run(u"update splsk set rq = '2999-01-01' where plh = (select max(plh) from splsk)"_s);
+        const Answer clock(u"帐上已有 2999-01-01 的业务"_s, u"Alt+Y"_s), sure(u"结转后不能撤销"_s, u"Alt+Y"_s);
         press(u"Alt+Z"_s);
         QVERIFY2(steps().endsWith(u"开始结转-->>\n结转完成!"), qUtf8Printable(steps()));
         {

@@ -209,7 +209,8 @@ begin
         when 'batches dropped' then perform drop_empty_batches('营业大厅');
         when 'close' then perform SBP_ls_rq('*', 'WWW');
         when 'month end' then
-            perform ymjz_proc(to_char(current_date + count(*)::integer, 'yyyy-mm-dd'), 'M', count(*)::text) from jzlsk;
+            update jzlsk set jzrq = to_char(cast(jzrq as date) - 1, 'yyyy-mm-dd');      -- a day later
+            perform ymjz_proc(to_char(current_date, 'yyyy-mm-dd'), 'M', count(*)::text) from jzlsk;
         end case;
     exception when sqlstate 'RF001' then
         get stacked diagnostics detail = pg_exception_detail;
