@@ -19,7 +19,7 @@ select book('现金') as cash, book('储值卡') as cards \gset
 select dwbh as partner from mchk where dwbh <> 'DWI00010000' order by dwbh limit 1 \gset
 update mchk set xsxde = 0;
 select save('120', jsonb_build_object('dwbh', :'partner', 'isjs', '是', 'sjsz', 100, 'jsfsbh', '9101'),
-            '[{"spid": "SPH00000094", "shl": 100, "hshj": 11.3, "pihao": "A", "sxrq": "2031-05", "hw": "HWI00000001"}]');
+            '[{"spid": "SPH00000094", "shl": 100, "hshj": 11.3, "pihao": "A", "sxrq": "2099-05", "hw": "HWI00000001"}]');
 select save('220', jsonb_build_object('dwbh', :'partner'),
             '[{"spid": "SPH00000094", "shl": 10, "hshj": 20, "hw": "HWI00000001"}]');
 select after('purchase and sale');

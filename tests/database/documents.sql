@@ -26,11 +26,11 @@ select save('112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
                        1))) as inspection \gset
 select expect('arrival finished, rejects included', (select is_zx from gsp_jxdjhz where djbh = :'arrival'), '是');
 select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), jsonb_build_array(
-    jsonb_build_object('spid', :'goods', 'shl', 60, 'hshj', 11.3, 'pihao', 'A', 'sxrq', '2031-05', 'hw', :'hall',
+    jsonb_build_object('spid', :'goods', 'shl', 60, 'hshj', 11.3, 'pihao', 'A', 'sxrq', '2099-05', 'hw', :'hall',
                        'xgdjbh', :'inspection', 'recnum', 1),
-    jsonb_build_object('spid', :'goods', 'shl', 25, 'hshj', 11.3, 'pihao', 'B', 'sxrq', '2030-05', 'hw', :'hall',
+    jsonb_build_object('spid', :'goods', 'shl', 25, 'hshj', 11.3, 'pihao', 'B', 'sxrq', '2098-05', 'hw', :'hall',
                        'xgdjbh', :'inspection', 'recnum', 1),
-    jsonb_build_object('spid', :'herb', 'shl', 10, 'hshj', 2.26, 'pihao', 'H', 'sxrq', '2030-05', 'hw',
+    jsonb_build_object('spid', :'herb', 'shl', 10, 'hshj', 2.26, 'pihao', 'H', 'sxrq', '2098-05', 'hw',
                        :'hall'))) as purchase \gset
 select after('purchase');
 select expect('stock', (select kcshl || ' ' || kcje || ' ' || zhjj from spkfjc where spid = :'goods'),

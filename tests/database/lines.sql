@@ -127,8 +127,8 @@ select expect('none before', last_prices(), '70 none');
 select save('210', jsonb_build_object('dwbh', :'customer'),
             jsonb_build_array(jsonb_build_object('spid', 'SPH00000095', 'shl', 10, 'hshj', 3.3333))) as ordered \gset
 select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), (select jsonb_agg(jsonb_build_object(
-    'spid', 'SPH00000095', 'shl', 1, 'hshj', 1, 'hw', :'hall', 'pihao', 'P' || n, 'sxrq', '2027-0' || n))
-        from generate_series(3, 8) n));
+    'spid', 'SPH00000095', 'shl', 1, 'hshj', 1, 'hw', :'hall', 'pihao', 'P' || n, 'sxrq',
+    to_char(current_date + 30 * n, 'yyyy-mm'))) from generate_series(3, 8) n));
 insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PC', 'djbh', 'XSA草稿');
 select SPBill_AutoApportion_pihao(:'ordered', 'PC1', '220', 'XSA', 'PC');
 select expect('shared to the cent',

@@ -7,7 +7,7 @@ select dwbh as partner from mchk where OperationMode like '%生产%' limit 1 \gs
 select hw as store from huoweizl where hw not in ('HWI00000001', 'HWI00001000', 'HWI00001001') order by hw limit 1 \gset
 select save('120', jsonb_build_object('dwbh', :'partner'), jsonb_build_array(jsonb_build_object(
     'spid', g.spid, 'shl', 10, 'hshj', 11.3, 'pihao', g.pihao, 'sxrq', g.sxrq, 'hw', 'HWI00000001')))
-from (values ('SPH00000094', 'GOOD', '2031-05'), ('SPH00000094', 'OLD', '2020-05')) g(spid, pihao, sxrq);
+from (values ('SPH00000094', 'GOOD', '2099-05'), ('SPH00000094', 'OLD', '2020-05')) g(spid, pihao, sxrq);
 update mchk set xsxde = 100 where dwbh = :'partner';
 
 -- What comes of documents of these types, each taking from the one before. Nothing of it stays.
@@ -45,7 +45,7 @@ end $$;
 create temp table situation as
 select array[b.djlx] as types, s.line || jsonb_build_object('dwbh', :'partner', 'store', :'store') as line
 from S_BillPosting b cross join (values
-    ('{}'::jsonb), ('{"pihao": "OLD"}'), ('{"gsp_check": "不合格"}'), ('{"shl": 50}'), ('{"shl": -1}'), ('{"sxrq": "2030-02-30"}')) s(line)
+    ('{}'::jsonb), ('{"pihao": "OLD"}'), ('{"gsp_check": "不合格"}'), ('{"shl": 50}'), ('{"shl": -1}'), ('{"sxrq": "2098-02-30"}')) s(line)
 where to_regclass(work_table(b)) is not null and b.movement not in ('settle', 'bill', 'points')
 union all
 select t.types::text[], jsonb_build_object('dwbh', :'partner', 'store', :'store', 'gsp_check', c)

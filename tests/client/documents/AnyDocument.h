@@ -115,10 +115,10 @@ private:
     static QString sample(const Rows::Row &field)
     {
         static const QHash<QString, QString> texts{ { u"pihao"_s, u"P2612"_s }, { u"baozhiqi"_s, u"260101"_s },
-            { u"sxrq"_s, u"203012"_s }, { u"nchbdj"_s, u"7"_s } };
+            { u"sxrq"_s, u"209812"_s }, { u"nchbdj"_s, u"7"_s } };
         const bool isDate = field.text(u"ondblfunc") == u"getdate";
         return texts.value(field.text(u"fieldname"),
-            isDate                                  ? u"2030-12-31"_s
+            isDate                                  ? u"2098-12-31"_s
                 : field.text(u"fldtype") == u"字符" ? u"样品"_s
                                                     : u"2"_s);
     }

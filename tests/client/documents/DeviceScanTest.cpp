@@ -70,9 +70,9 @@ private slots:
         KeyedDocument receipt(session, u"120"_s);
         receipt.type(u"danwbh"_s, u"01010001"_s);
         receipt.type(u"huowname"_s, u"常温库"_s);
-        const QString first = u"(17)301231(10)A(21)1"_s;
-        scan(receipt, { first, u"(17)301231(10)A(21)2"_s, first, u"(17)3112"_s }); // twice on purpose; half a code
-        QCOMPARE(counted(receipt.document.lines()), u"2/2 A/1 2030-12-31, 1/1 A/2 2030-12-31"_s);
+        const QString first = u"(17)981231(10)A(21)1"_s;
+        scan(receipt, { first, u"(17)981231(10)A(21)2"_s, first, u"(17)9912"_s }); // twice on purpose; half a code
+        QCOMPARE(counted(receipt.document.lines()), u"2/2 A/1 2098-12-31, 1/1 A/2 2098-12-31"_s);
         receipt.clerk.answer = false;
         QVERIFY_THROWS_EXCEPTION(Refused, scan(receipt, { first }));
         QCOMPARE(receipt.document.lines().count(), 2);
@@ -84,8 +84,8 @@ private slots:
         KeyedDocument sale(session, u"220"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, scan(sale, { first })); // to whom?
         sale.type(u"danwbh"_s, u"01010001"_s);
-        scan(sale, { u"(17)301231(10)A(21)2"_s, first, first });
-        QCOMPARE(counted(sale.document.lines()), u"1/1 A/2 2030-12-31, 2/2 A/1 2030-12-31"_s);
+        scan(sale, { u"(17)981231(10)A(21)2"_s, first, first });
+        QCOMPARE(counted(sale.document.lines()), u"1/1 A/2 2098-12-31, 2/2 A/1 2098-12-31"_s);
         QCOMPARE(sale.document.lines().number(u"hsje"), 2 * sale.document.lines().number(u"hshj"));
     }
 
@@ -94,7 +94,7 @@ private slots:
     {
         KeyedDocument arrival(session, u"111"_s);
         arrival.type(u"danwbh"_s, u"01010001"_s);
-        const QString one = u"(17)301200(10)A(21)1"_s;
+        const QString one = u"(17)981200(10)A(21)1"_s;
         QVERIFY_THROWS_EXCEPTION(Refused, scan(arrival, { one })); // nobody has ordered it
         arrival.document.lines().append();
         arrival.typeCell(u"spbh"_s, u"01010001"_s);
@@ -102,8 +102,8 @@ private slots:
         arrival.document.lines().post();
         scan(arrival, { one, one });
         QVERIFY(!arrival.clerk.said.join(u' ').contains(u"请更换品种"_s));
-        scan(arrival, { u"(17)310630(10)B(21)7"_s });
-        QCOMPARE(counted(arrival.document.lines()), u"2/2 A/1 2030-12, 1/1 B/7 2031-06-30"_s);
+        scan(arrival, { u"(17)990630(10)B(21)7"_s });
+        QCOMPARE(counted(arrival.document.lines()), u"2/2 A/1 2098-12, 1/1 B/7 2099-06-30"_s);
         QVERIFY(arrival.clerk.said.join(u' ').contains(u"此商品完成数量核对,请更换品种"_s));
 
         // The codes come with the goods into the stock.
@@ -140,18 +140,18 @@ private slots:
         type(u"HW002"_s);
         press(u"F1"_s);
         QTest::qWait(10);
-        type(u"(01)06901234567892(17)301231(10)A(21)1"_s);
+        type(u"(01)06901234567892(17)981231(10)A(21)1"_s);
         press(u"Return"_s);
         Dataset &lines = form.document().lines();
-        QCOMPARE(counted(lines), u"1/1 A/1 2030-12-31"_s);
+        QCOMPARE(counted(lines), u"1/1 A/1 2098-12-31"_s);
         QCOMPARE(QApplication::focusWidget()->objectName(), u"cxtxtdt_UDICode"_s);
         {
             const Answer unknown(u"无数据,请检查UDI码是否正确"_s);
-            type(u"(01)00000000000000(17)301231"_s);
+            type(u"(01)00000000000000(17)981231"_s);
             press(u"Return"_s);
             QTest::qWait(10);
         }
-        type(u"(01)06901234567892(17)301231(10)A(21)2"_s); // takes the place of the unknown one
+        type(u"(01)06901234567892(17)981231(10)A(21)2"_s); // takes the place of the unknown one
         press(u"Return"_s);
         QCOMPARE(lines.count(), 2);
         picture(&form, u"devices"_s);

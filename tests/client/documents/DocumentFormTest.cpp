@@ -80,7 +80,7 @@ private slots:
             const Answer ledger(u"商品帐页"_s, u"Alt+T"_s);
             press(u"F6"_s);
         }
-        for (const QString &cell : { u"260811"_s, u"260811"_s, u"203012"_s, u"60"_s, u"8.6"_s }) {
+        for (const QString &cell : { u"260811"_s, u"260811"_s, u"209812"_s, u"60"_s, u"8.6"_s }) {
             type(cell); // batch, made, expires, quantity, price
             press(u"Return"_s);
         }
@@ -108,7 +108,7 @@ private slots:
         const Rows::Row stored = lines.first();
         QCOMPARE(stored.text(u"djbh").first(3), u"JHA"_s);
         QCOMPARE(stored.number(u"hsje"), 516.0);
-        QCOMPARE(stored.text(u"sxrq"), u"2030-12"_s);
+        QCOMPARE(stored.text(u"sxrq"), u"2098-12"_s);
     }
 
     // Each mistake is told once, and the cursor is where it can be put right.
@@ -398,7 +398,7 @@ private slots:
         QCOMPARE(form.document().totals().value(u"hsje").toDouble(), 1032.0);
         QCOMPARE(static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s))->currentField(), u"pihao"_s); // goes on
         lines.eachRow([&] {
-            lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2030-12"_s } });
+            lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2098-12"_s } });
         });
         lines.settle();
         const auto saved = [&] {
@@ -467,7 +467,7 @@ private slots:
         lines.append();
         for (const auto &[column, text] :
             { std::pair{ u"spbh"_s, u"01010001"_s }, { u"pihao"_s, u"D1"_s }, { u"baozhiqi"_s, u"2026-1-1"_s },
-                { u"sxrq"_s, u"203012"_s }, { u"shl"_s, u"6"_s }, { u"hshj"_s, u"8"_s } })
+                { u"sxrq"_s, u"209812"_s }, { u"shl"_s, u"6"_s }, { u"hshj"_s, u"8"_s } })
             lines.enter(column, text);
         lines.post();
         const auto command = [&form](const QString &name) { form.findChild<QAction *>(name)->trigger(); };
@@ -541,7 +541,7 @@ private slots:
             receipt.document.lines().append();
             for (const auto &[column, text] :
                 { std::pair{ u"spbh"_s, goods }, { u"pihao"_s, u"R1"_s }, { u"baozhiqi"_s, u"260101"_s },
-                    { u"sxrq"_s, u"203012"_s }, { u"shl"_s, u"6"_s }, { u"hshj"_s, u"8"_s } })
+                    { u"sxrq"_s, u"209812"_s }, { u"shl"_s, u"6"_s }, { u"hshj"_s, u"8"_s } })
                 receipt.typeCell(column, text);
             receipt.document.lines().post();
         }
@@ -646,7 +646,7 @@ private slots:
                 "physic_name": "阿莫西林胶囊", "produce_batch_no": "P7"}]})"_s;
             const QString bill = uR"({"bill_code": "B7", "drug_infos_dto_list": {"drug_infos_dto": [{
                 "drug_ent_base_info_id": "D1", "produce_batch_no": "P7", "produce_date": "2026-06-01",
-                "valid_end_date": "2029-05-31", "least_pkg_amount": "40",
+                "valid_end_date": "2097-05-31", "least_pkg_amount": "40",
                 "code_info_list_dto_list": {"code_info_list_dto": [{"code": "81"}, {"code": "82"}]}},
                 {"drug_ent_base_info_id": "D1", "produce_batch_no": "P8", "least_pkg_amount": "2"}]}})"_s;
             return { { u"msg_code"_s, u"SUCCESS"_s },
@@ -714,7 +714,7 @@ private slots:
         QTest::addColumn<QString>("boxes");
         QTest::addColumn<QString>("cells"); // of each line, after its goods
         QTest::newRow("purchase") << u"120"_s << u"danwbh=01010001 huowname=常温库"_s
-                                  << u"pihao=260811 baozhiqi=260811 sxrq=202912 shl=60"_s;
+                                  << u"pihao=260811 baozhiqi=260811 sxrq=209712 shl=60"_s;
         QTest::newRow("sale") << u"220"_s << u"danwbh=01010001"_s << u"shl=2"_s;
         QTest::newRow("transfer") << u"314"_s << u"dchwname=营业大厅 drhwname=常温库"_s << u"shl=1"_s;
     }

@@ -99,7 +99,7 @@ private slots:
         line.append();
         keyed.typeCell(u"spbh"_s, u"01010001"_s);
         keyed.typeCell(u"pihao"_s, u"P1"_s);
-        keyed.typeCell(u"sxrq"_s, u"203012"_s);
+        keyed.typeCell(u"sxrq"_s, u"209812"_s);
         line.set(u"xgdjbh", u"JHG00010000"_s);
         keyed.typeCell(u"spbh"_s, u"01010001"_s);
         QCOMPARE(line.text(u"pihao"), u"P1"_s);
@@ -307,7 +307,7 @@ private slots:
         try {
             shop.database().transaction([&] {
                 shop.database().runScript((change
-                    + u"; update Store_pihao_pici set sxrq = '2039-01' where sxrq < '2030' and sxrq <> '2020-01'"_s)
+                    + u"; update Store_pihao_pici set sxrq = '2039-01' where sxrq <> '2020-01'"_s)
                                               .toUtf8());
                 KeyedDocument keyed(session, type);
                 keyed.type(u"danwbh"_s, u"01010001"_s);

@@ -30,7 +30,7 @@ private:
         if (keyed.document.lines().has(u"pihao")) {
             keyed.typeCell(u"pihao"_s, u"P1"_s);
             keyed.typeCell(u"baozhiqi"_s, u"260101"_s);
-            keyed.typeCell(u"sxrq"_s, u"203012"_s);
+            keyed.typeCell(u"sxrq"_s, u"209812"_s);
         }
         keyed.typeCell(u"shl"_s, quantity);
         keyed.typeCell(u"hshj"_s, u"8.6"_s);
@@ -304,7 +304,7 @@ private slots:
         QCOMPARE(arrival.document.lines().text(u"xgdjbh"), number);
         arrival.typeCell(u"pihao"_s, u"P2"_s);
         arrival.typeCell(u"baozhiqi"_s, u"260101"_s);
-        arrival.typeCell(u"sxrq"_s, u"203012"_s);
+        arrival.typeCell(u"sxrq"_s, u"209812"_s);
         arrival.typeCell(u"shl"_s, u"30"_s);
         arrival.save();
         QCOMPARE(
@@ -332,7 +332,7 @@ private slots:
             keyed.command(command);
             Dataset &lines = keyed.document.lines();
             lines.eachRow([&] {
-                lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2030-12"_s } });
+                lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2098-12"_s } });
             });
             if (type == u"112")
                 keyed.lines.mark(u"合格"_s, true);
@@ -672,7 +672,7 @@ private slots:
         arrival.command(u"dj_tiqu_TQ_JHF"_s);
         arrival.document.lines().eachRow([&] {
             arrival.document.lines().set(
-                { { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2030-12"_s } });
+                { { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2098-12"_s } });
         });
         for (const bool isFirst : { true, false }) { // the second time the lines are numbered from 1 again
             KeyedDocument changed(session, u"110"_s);

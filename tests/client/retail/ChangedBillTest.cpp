@@ -221,7 +221,7 @@ private slots:
         QFETCH(QString, bought);
         QFETCH(int, gifts);
         setUp(u"允许零售负库存"_s, u"否"_s);
-        shop.database().run(u"update Store_pihao_pici set sxrq = '2029-01-01' "
+        shop.database().run(u"update Store_pihao_pici set sxrq = '2097-01-01' "
                             "where spid = (select spid from spkfk where spbh = '01020004')"_s);
         shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, zengpshl) "
                             "select 'CX1', 1, spid, 3, lshj, 2, %1 from spkfk where spbh = '%2'"_s.arg(gifts)

@@ -71,7 +71,7 @@ private slots:
         press(u"Alt+A"_s);
         type(u"N1"_s);
         press(u"Return, Return"_s);
-        type(u"20290531"_s);
+        type(u"20970531"_s);
         press(u"Return"_s);
         type(u"1"_s);
         press(u"Return"_s);
@@ -79,7 +79,7 @@ private slots:
             const Answer done(u"保存"_s);
             press(u"Alt+S"_s);
         }
-        QCOMPARE(sheets.value(u"select sxrq from Store_pihao_pici where pihao = 'N1' limit 1"_s), u"2029-05-31"_s);
+        QCOMPARE(sheets.value(u"select sxrq from Store_pihao_pici where pihao = 'N1' limit 1"_s), u"2097-05-31"_s);
         QCOMPARE(sheets.value(batches).toDouble(), stock);
         QCOMPARE(
             sheets

@@ -37,6 +37,7 @@ QJsonObject shipped(const QString &drug)
 }
 
 const QString firstCode = u"83456780000000000001"_s, secondCode = u"83456780000000000002"_s;
+const QString expiry = QDate::currentDate().addYears(1).toString(Qt::ISODate); // before what the shop has: sold first
 
 } // namespace
 
@@ -71,8 +72,8 @@ private:
                     { u"code_produce_info_d_t_o"_s,
                         QJsonObject{ { u"produce_info_list"_s,
                             QJsonObject{ { u"produce_info_dto"_s,
-                                QJsonArray{ QJsonObject{ { u"batch_no"_s, u"P7"_s },
-                                    { u"expire_date"_s, u"2029-05-31"_s } } } } } } } } } } } });
+                                QJsonArray{ QJsonObject{
+                                    { u"batch_no"_s, u"P7"_s }, { u"expire_date"_s, expiry } } } } } } } } } } } });
         };
     }
 
@@ -296,7 +297,7 @@ private slots:
                     QJsonObject{ { u"drug_infos_dto"_s,
                         QJsonArray{ QJsonObject{ { u"drug_ent_base_info_id"_s, u"D1"_s },
                             { u"produce_batch_no"_s, u"P7"_s }, { u"produce_date"_s, u"2026-06-01"_s },
-                            { u"valid_end_date"_s, u"2029-05-31"_s }, { u"least_pkg_amount"_s, u"2"_s },
+                            { u"valid_end_date"_s, expiry }, { u"least_pkg_amount"_s, u"2"_s },
                             { u"code_info_list_dto_list"_s,
                                 QJsonObject{ { u"code_info_list_dto"_s,
                                     QJsonArray{ QJsonObject{ { u"code"_s, firstCode } },
@@ -448,7 +449,7 @@ private slots:
             setUp(name, platform.address() + u"/D003"_s);
         setUp(u"启用器械UDI"_s, u"是"_s);
         placeServices(session);
-        const QString code = u"(01)06901234567892(17)291231(10)A12"_s;
+        const QString code = u"(01)06901234567892(17)971231(10)A12"_s;
         shop.database().run(u"update spkfk set cpbs = '06901234567892' where spbh = '01020001'"_s);
         platform.answer = [](const QString &, const QJsonObject &question) {
             const bool isKnown = question.value(u"ZXXSDYCPBS"_s).toString().endsWith(u'2');
@@ -470,13 +471,13 @@ private slots:
         const Answer codes(u"录入UDI码"_s, [&] {
             {
                 const Answer missing(u"UDI码中缺少批号"_s);
-                scan(u"(01)06901234567892(17)291231"_s);
+                scan(u"(01)06901234567892(17)971231"_s);
                 QTest::qWait(100);
             }
             QApplication::activeModalWidget()->findChild<QLineEdit *>()->clear();
             {
                 const Answer unknown(u"无数据,请检查UDI码是否正确"_s);
-                scan(u"(01)06901234567893(17)291231"_s);
+                scan(u"(01)06901234567893(17)971231"_s);
                 QTest::qWait(100);
             }
             scan(code);

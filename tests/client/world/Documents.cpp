@@ -130,7 +130,7 @@ struct Draft : KeyedDocument
             return;
         }
         for (const auto &[cell, text] : { std::pair(u"pihao"_s, u"P%1"_s.arg(dice.upTo(3))),
-                 { u"baozhiqi"_s, u"260101"_s }, { u"sxrq"_s, u"203012"_s } })
+                 { u"baozhiqi"_s, u"260101"_s }, { u"sxrq"_s, u"209812"_s } })
             if (document.lines().has(cell) && document.lines().text(cell).isEmpty())
                 typeCell(cell, text);
     }
@@ -365,7 +365,7 @@ bool hear(Shop &shop, Dice &dice)
         paper.lines += line;
         database.run(
             u"insert into ywmxk (djbh, dj_sn, dj_sort, spid, shl, dj, je, pihao, sxrq, GuidPiCi, RowGuid) "
-            "select :number, :sn, :sn, spid, :pieces, 3, :pieces * 3, 'P' || :sn, '2030-12', new_guid(), new_guid() from spkfk where spbh = :article"_s,
+            "select :number, :sn, :sn, spid, :pieces, 3, :pieces * 3, 'P' || :sn, '2098-12', new_guid(), new_guid() from spkfk where spbh = :article"_s,
             { { u"number"_s, paper.number }, { u"sn"_s, paper.lines.size() }, { u"pieces"_s, amount(line.pieces) },
                 { u"article"_s, line.article } });
     }
@@ -448,7 +448,7 @@ bool correctDate(Shop &shop, Dice &dice)
     dice.oneOf(shop.offices)
         ->database.run(u"update sphwph set sxrq = :date where pihao = :batch "
                        "and spid = (select spid from spkfk where spbh = :article)"_s,
-            { { u"date"_s, wasExpired ? u"2031-05"_s : u"2026-05"_s }, { u"article"_s, batch.section(u' ', 0, 0) },
+            { { u"date"_s, wasExpired ? u"2099-05"_s : u"2026-05"_s }, { u"article"_s, batch.section(u' ', 0, 0) },
                 { u"batch"_s, batch.section(u' ', 1) } });
     return true;
 }
