@@ -47,7 +47,7 @@ select code, t.kind, t.name, t.file, t.without from template t, string_to_table(
 insert into report
 select d.djlx, t.kind, '', t.file, t.without from template t, djlxfa d
 where t.codes = '*' and d.mxactive = 'Y' and d.rv_hz_sql <> '' and d.djlx in (select djlx from mxtable)
-  and d.djlx not in ('324', '810', '813', '814') and d.djlx not in (select code from report);
+  and d.djlx not in ('324', '810', '813', '814') and d.djlx not in (select code from report where name = '');
 update report set name = lxmch from djlxfa where djlx = code and name = '';
 
 -- The general ones print the columns that the window of the type shows, some narrower or wider than there.
@@ -152,8 +152,10 @@ end $$;
 -- Ids are the same in every database of a chain.
 insert into S_Report (ReportID, ReportCode, ReportName, ReportType, ReportFileName, ReportData)
 select format('{%s}', upper(cast(md5('report:' || r.code || r.name) as uuid)::text)), r.code, r.name, r.kind,
-       format('%s_%s.frf', r.code, r.name), convert_to(pg_temp.whole(p.text, r.name, f), 'UTF8')
-from report r
+       format('%s_%s.frf', r.code, r.name),
+       convert_to(replace(pg_temp.whole(p.text, r.name, f), '{partner}',
+                          case when b.comesin then '发货单位' else '收货单位' end), 'UTF8')
+from report r left join S_BillPosting b on b.djlx = r.code
 join (select file, string_agg(text, e'\n' order by line) || e'\n' as text from page group by file) p using (file)
 left join filled f using (code)
 where f.code is not null or r.file not in ('document', 'slip');
