@@ -7,27 +7,27 @@ select p.hw, p.spid, p.pihao, max(p.sxrq) as sxrq, sum(p.shl) as shl,
 from Store_pihao_pici p left join mchk m on m.dwbh = p.pici_dwID
 group by p.hw, p.spid, p.pihao;
 
--- The locations: whether this branch uses them, whether what lies there is for sale, and whether customers take it from
--- there. What is rejected, comes back, waits to be inspected or to be delivered isn't.
+-- The locations: whether this branch uses them, why what lies there isn't for sale, if it isn't, and whether customers take
+-- it from there.
 create or replace view places as
 select hw, hwbh, huowname, coalesce(hwlx, '') as hwlx, beactive = '是'
   and coalesce(fdbs, '') in ('', (select own_branch())) as here,
-       coalesce(hwlx, '') not in ('不合格品区', '退货区', '待验区', '发货区') as sells,
+       '在' || case when hwlx in ('不合格品区', '退货区', '待验区', '发货区') then hwlx end as aside,
        coalesce(hwlx, '') in ('陈列区', '拆零区') as displays
 from huoweizl;
 
 -- What each batch has left on the shelf: paid bills have taken their goods and refunds have brought theirs, though both
--- may still wait for the day's closing. Its state says whether it may be sold: 合格, or why not; where it lies comes last
--- but for rejected goods, since a delivery may take what waits for it. cost is that of one piece.
+-- may still wait for the day's closing. Its state says whether it may be sold: 合格, or why not. dangqzht is for people who
+-- choose a batch: they see its date, and a delivery takes what waits for it. cost is that of one piece.
 create or replace view batches_left as
 select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        cast(b.shl - coalesce(w.shl, 0) as numeric(14, 2)) as shl,
-       b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq, b.dangqzht,
+       b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq,
+       coalesce(nullif(h.aside, '在发货区'), b.dangqzht) as dangqzht,
        case when h.hwlx = '不合格品区' then '不合格品'
             when expired_by(b.sxrq, (select day_in(0))) then '已过期'
             when coalesce(b.dangqzht, '') not in ('', '合格') then b.dangqzht
-            when not h.sells then '在' || h.hwlx
-            else '合格' end as state,
+            else coalesce(h.aside, '合格') end as state,
        h.here, h.displays,
        piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs, (select usual_costing())) then b.gebjj end,
                   s.chbdj, s.hwshl, f.chbdj) as cost,

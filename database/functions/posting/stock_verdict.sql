@@ -42,7 +42,7 @@ begin
         refusal := 6;
         code := 1;
         detail := '请选择另一个批号';
-        select '在' || h.hwlx into place from places h where h.hw = coalesce(lot.hw, stock_verdict.hw) and not h.sells;
+        select h.aside into place from places h where h.hw = coalesce(lot.hw, stock_verdict.hw);
         if use = 'sale' and place = '在发货区' then -- a delivery takes it from there
             lot.state := replace(lot.state, place, '合格');
         elsif place <> '' then
