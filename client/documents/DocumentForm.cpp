@@ -1,6 +1,7 @@
 #include "client/documents/DocumentForm.h"
 
 #include "client/documents/DeviceStrip.h"
+#include "client/documents/DrawnLines.h"
 #include "client/documents/ShownTotals.h"
 #include "client/documents/Signatures.h"
 #include "client/files/Files.h"
@@ -77,6 +78,7 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     makeHead();
     makeShortcuts();
     add(m_head);
+    drawLines(session, m_definition, m_head);
     if (!m_definition.hasLines())
         return;
     makeLines();
@@ -106,7 +108,7 @@ void Tdj_design_frm::makeHead()
             return kind;
         return hook.isEmpty() ? FieldSpec::Number : FieldSpec::Picked;
     };
-    QList<FieldSpec> fields = m_definition.fields(u"BCLS", kindOf);
+    QList<FieldSpec> fields = m_definition.fields(u"BCLSP", kindOf);
     fields.removeIf([this](const FieldSpec &field) { return !m_document.head().has(field.name); }); // totals
     for (FieldSpec &field : fields)
         if (field.kind == FieldSpec::Asked)

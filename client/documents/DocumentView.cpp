@@ -1,5 +1,6 @@
 #include "client/documents/DocumentView.h"
 
+#include "client/documents/DrawnLines.h"
 #include "client/documents/HeadWords.h"
 #include "client/documents/ShownTotals.h"
 #include "client/shell/Session.h"
@@ -16,7 +17,7 @@ DocumentView::DocumentView(Session &session, const QString &type)
     , m_lines(session.database())
     , m_notes(look::makeLabel({}, look::Text::Note))
 {
-    QList<FieldSpec> boxes = definition().fields(u"BCLS", [](const Rows::Row &box) {
+    QList<FieldSpec> boxes = definition().fields(u"BCLSP", [](const Rows::Row &box) {
         const bool isNumber = box.text(u"lx") == u"B" && box.text(u"fldtype") == u"实数";
         return box.text(u"lx") == u"C" ? FieldSpec::Check : isNumber ? FieldSpec::Number : FieldSpec::Text;
     });
@@ -27,6 +28,7 @@ DocumentView::DocumentView(Session &session, const QString &type)
     }
     auto *const head = new FieldForm(boxes, FieldForm::Head); // as it was keyed in
     add(head);
+    drawLines(session, definition(), head);
     m_boxes = &head->fields();
     m_notes->setObjectName(u"notes"_s);
     m_notes->setContentsMargins(look::windowEdge, 0, look::windowEdge, 8);

@@ -14,12 +14,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// What is typed into: texts, checks, choices, and dates, which share their letter with the sums.
+// What is typed into: texts, checks, choices, and dates, which share their letter with the sums; and words that only stand
+// there, which share theirs with the amounts in words.
 QList<Dataset::Column> boxesOf(const Definition &definition)
 {
     QList<Dataset::Column> columns;
     for (const Rows::Row field : definition.heads())
-        if (u"BCLS"_s.contains(field.text(u"lx")) && !isSum(field))
+        if (u"BCLSP"_s.contains(field.text(u"lx")) && !isSum(field))
             columns += { .name = field.text(u"fieldname") };
     return columns;
 }
@@ -255,6 +256,8 @@ QString OpenDocument::initialText(const Rows::Row &field) const
     const QString value = fixed.value(name, m_definition.initialValue(field));
     if (field.text(u"lx") == u"C")
         return value == u"是" ? value : u"否"_s;
+    if (field.text(u"lx") == u"P" && value.isEmpty())
+        return u"零"_s;
     // A choice made for the last document holds until it is changed.
     return value.isEmpty() && field.text(u"lx") == u"L" ? m_head.text(name) : value;
 }

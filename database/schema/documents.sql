@@ -236,7 +236,6 @@ create table if not exists jxddmx (
 comment on table jxddmx is 'Lines of the orders';
 create unique index if not exists jxddmx_guid on jxddmx (RowGuid);
 create index if not exists jxddmx_source on jxddmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
-create index if not exists jxddmx_origin on jxddmx (origin) where origin <> '' and xgdjbh = '';
 
 create table if not exists gsp_jxdjhz (
     djbh text primary key,

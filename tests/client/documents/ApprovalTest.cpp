@@ -197,6 +197,26 @@ private slots:
         QCOMPARE(destroyed.document.text(u"spmch"), QString());
     }
 
+    // What a shop has added to a form: words that only stand there, a frame behind the boxes.
+    void drawnByTheShop()
+    {
+        run(u"insert into kbxtable (djlx, lx, fieldname, fieldtitle, fieldwidth) values ('602', 'P', 'words', '说明', 3)"_s);
+        run(u"insert into linetab (djlx, lx, sposx, sposy, lrbwidth, lrbheight, linewidth) values ('602', 'R', 2, 1, 300, 60, 2)"_s);
+        Tdj_design_frm form(session, u"602"_s);
+        form.resize(1170, 620);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        auto *const words = form.findChild<QLineEdit *>(u"words"_s);
+        QVERIFY(words);
+        QCOMPARE(words->text(), u"零"_s);
+        QVERIFY(words->isReadOnly());
+        QWidget *head = words;
+        while (!dynamic_cast<FieldForm *>(head))
+            head = head->parentWidget();
+        QCOMPARE(head->grab().toImage().pixelColor(150, 3), look::ink);
+        picture(&form, u"approval-drawn"_s);
+    }
+
     // Three people agree to a new drug, each with what the ones before have signed; then it becomes an article.
     // Who delivers a new drug has a name, however often it is tried to save without one.
     void deliveredByANumber()
