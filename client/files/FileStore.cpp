@@ -7,6 +7,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QSaveFile>
+#include <QTemporaryDir>
 #include <QUrl>
 #include <QUuid>
 
@@ -111,7 +112,8 @@ void openFile(const QByteArray &content, const QString &place, const QString &na
     const QString kind = kindOf(place);
     static const QRegularExpression unsafe(u"[^\\w.-]+"_s, QRegularExpression::UseUnicodePropertiesOption);
     const QString clean = QString(name).replace(unsafe, u"_"_s).left(60);
-    const QString path = QDir::tempPath() + u"/%1-%2.%3"_s.arg(clean, nameIn(place).section(u'.', 0, 0), kind);
+    static const QTemporaryDir copies; // for this user only, and gone with the client
+    const QString path = copies.filePath(u"%1-%2.%3"_s.arg(clean, nameIn(place).section(u'.', 0, 0), kind));
     write(path, content);
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
         throw Refused(u"这台电脑没有能打开%1文件的程序，请用“下载”保存。"_s.arg(kind));

@@ -10,11 +10,11 @@
 #include "platform/reports/Printing.h"
 #include "platform/reports/ReportDesigner.h"
 #include "platform/reports/ReportPreview.h"
+#include "platform/widgets/FileChoice.h"
 #include "platform/widgets/Progress.h"
 
 #include <QDir>
 #include <QDirIterator>
-#include <QFileDialog>
 
 using namespace Qt::StringLiterals;
 
@@ -156,8 +156,8 @@ std::optional<Report::Chosen> Report::chooseFile(QWidget *at, bool toDesign)
     if (files.size() == 1)
         return file(files.constFirst());
     if (!files.isEmpty()) {
-        const QString chosen = QFileDialog::getOpenFileName(
-            at, u"打印选择"_s, m_folder.folder, u"打印文件 (%1*.frf)"_s.arg(m_folder.beginning));
+        const QString chosen
+            = askFileIn(at, u"打印选择"_s, m_folder.folder, u"打印文件 (%1*.frf)"_s.arg(m_folder.beginning));
         return chosen.isEmpty() ? std::nullopt : std::optional(file(chosen));
     }
     if (toDesign)

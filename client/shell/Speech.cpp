@@ -3,7 +3,8 @@
 #include "client/shell/Services.h"
 
 #include <QCoreApplication>
-#include <QFile>
+#include <QDateTime>
+#include <QFileInfo>
 #include <QProcess>
 #include <QTimer>
 
@@ -14,11 +15,13 @@ void speak(QObject *at, const QString &text, const std::function<void()> &failed
 {
     const TParcel request{ { u"Text"_s, text }, { u"Speed"_s, 5 }, { u"Pitch"_s, 5 }, { u"Volume"_s, 5 },
         { u"Person"_s, 0 } };
+    const QDateTime since = QDateTime::currentDateTimeUtc().addSecs(-1); // files know the time less exactly
     callService(at, { .service = u"VZ_LMYUN"_s, .function = u"DllFun_LMYUN_BaiduTTS"_s, .request = request },
-        [failed](const TParcel &reply) {
+        [failed, since](const TParcel &reply) {
             const QString file = reply.text(u"result_FilePathName"_s);
-            const bool isSound = file.endsWith(u".mp3", Qt::CaseInsensitive); // others stay where they are
-            if (reply.text(u"result_message"_s) != u"成功" || !isSound || !QFile::exists(file))
+            const QFileInfo sound(file);
+            if (reply.text(u"result_message"_s) != u"成功" || sound.suffix().toLower() != u"mp3" || !sound.exists()
+                || sound.lastModified() < since) // others stay where they are
                 return failed();
             // It goes on when the window closes, and takes the sound away afterwards.
             auto *const player = new QProcess(qApp);

@@ -33,18 +33,31 @@ QStringList endingsOf(const QString &filter)
     return endings;
 }
 
+// Those of desktops can also delete, rename and move.
+constexpr QFileDialog::Options onlyChooses = QFileDialog::ReadOnly | QFileDialog::DontUseNativeDialog;
+
 } // namespace
 
 QString askFileToOpen(QWidget *at, const QString &title, const QString &filters)
 {
-    return remembered(QFileDialog::getOpenFileName(at, title, lastFolder(), filters));
+    return remembered(askFileIn(at, title, lastFolder(), filters));
+}
+
+QString askFileIn(QWidget *at, const QString &title, const QString &folder, const QString &filter)
+{
+    return QFileDialog::getOpenFileName(at, title, folder, filter, nullptr, onlyChooses);
+}
+
+QString askFolder(QWidget *at, const QString &title, const QString &first)
+{
+    return QFileDialog::getExistingDirectory(at, title, first, onlyChooses | QFileDialog::ShowDirsOnly);
 }
 
 QString askFileToSave(QWidget *at, const QString &title, const QString &name, const QString &filters, QString *chosen)
 {
     QFileDialog dialog(at, title, lastFolder(), filters);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setOption(QFileDialog::DontConfirmOverwrite); // it doesn't know the ending that will be added
+    dialog.setOptions(onlyChooses | QFileDialog::DontConfirmOverwrite); // it doesn't know the ending that will be added
     if (chosen)
         dialog.selectNameFilter(*chosen);
     const auto complete = [&](const QString &file) {

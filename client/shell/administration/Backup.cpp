@@ -4,12 +4,12 @@
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/CommandCheck.h"
+#include "platform/widgets/FileChoice.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -43,7 +43,7 @@ TVZDataBackupForm::TVZDataBackupForm(Session &session, QWidget *at)
     auto *const row = new QHBoxLayout;
     row->addWidget(m_folder, 1);
     row->addWidget(button(u"选择路径"_s, [this] {
-        const QString folder = QFileDialog::getExistingDirectory(this, u"选择路径"_s, m_folder->text());
+        const QString folder = askFolder(this, u"选择路径"_s, m_folder->text());
         if (!folder.isEmpty())
             m_folder->setText(folder);
     }));

@@ -173,10 +173,18 @@ private slots:
         int failed = 0;
         speak(&window, u"别的"_s, [&] { ++failed; });
         QTRY_COMPARE(failed, 1);
+        const auto touch = [&](const QDateTime &time) {
+            QFile file(sound);
+            return file.open(QFile::Append) && file.setFileTime(time, QFile::FileModificationTime);
+        };
+        QVERIFY(touch(QDateTime::currentDateTime().addDays(-1))); // a song of hers
+        speak(&window, u"请输入密码"_s, [&] { ++failed; });
+        QTRY_COMPARE(failed, 2);
         QVERIFY(QFile::exists(sound));
+        QVERIFY(touch(QDateTime::currentDateTime()));
         speak(&window, u"请输入密码"_s, [&] { ++failed; });
         QTRY_VERIFY(!QFile::exists(sound));
-        QCOMPARE(failed, 1);
+        QCOMPARE(failed, 2);
     }
 
     void aNewShopTriesWithoutAccounts()

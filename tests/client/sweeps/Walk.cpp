@@ -481,6 +481,8 @@ void Walk::answer(QWidget *message)
 
 void Walk::chooseFile(QFileDialog &dialog)
 {
+    if (!dialog.testOption(QFileDialog::ReadOnly) || !dialog.testOption(QFileDialog::DontUseNativeDialog))
+        fault(u"can delete files"_s);
     if (dialog.acceptMode() != QFileDialog::AcceptSave)
         return dialog.reject();
     m_files += folder.filePath(u"%1.%2"_s.arg(++m_fileCount).arg(dialog.selectedFiles().value(0).section(u'.', -1)));
