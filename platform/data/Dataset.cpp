@@ -122,8 +122,7 @@ struct Dataset::Private
     int cameFrom = -1; // the row that was current before a new one
     std::optional<QPair<int, int>> changed; // columns, while several are being set: views hear of them once
     Cells before; // the open row as it stands in the table
-    QSet<int> given; // its columns that were set, if only to the same value
-    int lostAnswers = 0; // when its editing began
+    QSet<int> given; // its columns that were set, if only to the same value; not those that beforePost sets
 
     bool buffered = false;
     QHash<int, Cells> stored; // changed in the buffer: as it stands in the table
@@ -154,6 +153,8 @@ struct Dataset::Private
             text.forget();
     }
 
+    bool takeChangesOfOthers(int row, Cells &before, const std::function<bool(int)> &isOwn);
+
     QList<int> arranged()
     {
         QList<int> rows = all;
@@ -166,6 +167,28 @@ struct Dataset::Private
         return sortedRows(rows, sortKeys, store);
     }
 };
+
+// What is this user's stays; everything else is as the others have left it. So a second post knows what it overwrites.
+// True when it overwrites nothing: the others have changed something else or the same, or it was this user, whom no
+// answer has reached.
+bool Dataset::Private::takeChangesOfOthers(int row, Cells &before, const std::function<bool(int)> &isOwn)
+{
+    const std::optional<Cells> now = target().read(before);
+    if (!now)
+        throw Refused(isGone);
+    bool isNews = false, meets = true;
+    for (int i = 0; i < before.size(); ++i) {
+        const Rows::Kind kind = store.columns().at(i).kind;
+        const bool isChanged = !isSame(kind, before.at(i), now->at(i));
+        isNews = isNews || isChanged;
+        if (!isOwn(i))
+            store.setCell(row, i, now->at(i));
+        else if (isChanged && !isSame(kind, store.raw(row, i), now->at(i)))
+            meets = false;
+    }
+    before = *now;
+    return isNews && meets;
+}
 
 // What tells a row from the others when it is read again, and where it stood.
 struct Dataset::Place
@@ -399,13 +422,13 @@ void Dataset::applyChanges()
         d->database->transaction([&] { written = d->target().write(changes, at); });
     } catch (const RowChanged &) {
         const int row = rows.at(at - d->removed.size());
-        const std::optional<Cells> now = d->target().read(d->stored.value(row));
         if (const int shown = int(d->shown.indexOf(row)); shown >= 0)
             moveTo(shown);
-        if (!now)
-            throw Refused(isGone);
-        d->stored.insert(row, *now);
-        throw;
+        const Cells typed = d->store.cells(row), before = d->stored.value(row);
+        const auto isOwn = [&](int i) { return !isSame(columns().at(i).kind, typed.at(i), before.at(i)); };
+        if (!d->takeChangesOfOthers(row, d->stored[row], isOwn))
+            throw;
+        return applyChanges();
     }
     for (qsizetype i = 0; i < rows.size(); ++i)
         d->store.replace(rows.at(i), written.at(d->removed.size() + i));
@@ -702,7 +725,6 @@ void Dataset::edit()
     if (beforeEdit)
         beforeEdit();
     d->before = d->store.cells(d->row());
-    d->lostAnswers = d->database ? d->database->lostAnswers() : 0;
     d->given.clear();
     d->state = State::Edit;
     ++d->edits;
@@ -719,12 +741,27 @@ void Dataset::post()
         return;
     {
         d->posting = true;
-        const auto done = qScopeGuard([&] { d->posting = false; });
-        if (beforePost)
-            beforePost();
-        if (d->state == State::Browse)
-            return; // the hook has cancelled it
-        store();
+        const QSet<int> typed = d->given; // what the hook sets follows from it
+        const auto done = qScopeGuard([&] {
+            d->posting = false;
+            d->given = typed;
+        });
+        for (bool isStored = false; !isStored;) {
+            if (beforePost)
+                beforePost();
+            if (d->state == State::Browse)
+                return; // the hook has cancelled it
+            try {
+                store();
+                isStored = true;
+            } catch (const RowChanged &) {
+                const bool meets
+                    = d->takeChangesOfOthers(d->row(), d->before, [&](int column) { return typed.contains(column); });
+                emit dataChanged(index(d->current, 0), index(d->current, columnCount() - 1));
+                if (!meets)
+                    throw;
+            }
+        }
     }
     d->state = State::Browse;
     d->touched = false;
@@ -750,40 +787,7 @@ void Dataset::store()
             d->stored.insert(row, d->before);
         return;
     }
-    try {
-        d->store.replace(row, d->target().write({ isNew ? Cells() : d->before, now }));
-    } catch (const RowChanged &) {
-        showChangesOfOthers();
-        if (!isStoredUnheard())
-            throw;
-        d->store.replace(row, d->before);
-    }
-}
-
-// The row is as the user wants it: nobody else has changed it, but the answer to the first post was lost.
-bool Dataset::isStoredUnheard() const
-{
-    if (d->database->lostAnswers() == d->lostAnswers)
-        return false;
-    for (int i = 0; i < columnCount(); ++i)
-        if (!isSame(columns().at(i).kind, d->before.at(i), d->store.raw(d->row(), i)))
-            return false;
-    return true;
-}
-
-// What the user typed stays, with what follows from it; everything else is as the other has left it. So a second post
-// knows what it overwrites.
-void Dataset::showChangesOfOthers()
-{
-    const int row = d->row();
-    const std::optional<Cells> now = d->target().read(d->before);
-    if (!now)
-        throw Refused(isGone);
-    for (int i = 0; i < columnCount(); ++i)
-        if (!d->given.contains(i))
-            d->store.setCell(row, i, now->at(i));
-    d->before = *now;
-    emit dataChanged(index(d->current, 0), index(d->current, columnCount() - 1));
+    d->store.replace(row, d->target().write({ isNew ? Cells() : d->before, now }));
 }
 
 void Dataset::settle()

@@ -288,12 +288,14 @@ void DatasetTest::answerThatWasLost()
     QVERIFY_THROWS_EXCEPTION(RowChanged, m_goods->post());
 }
 
+// Though each post sets the same column, and what it sets follows from what others may have changed.
 void DatasetTest::columnsOfOthersMeetWithoutQuarrel()
 {
-    m_other->run(u"update goods set stock = 99 where code = '0102'"_s);
+    m_goods->beforePost = [this] { m_goods->set(u"name", u"%1 x"_s.arg(m_goods->integer(u"stock"))); };
+    m_other->run(u"update goods set stock = 99, name = '10 x' where code = '0102'"_s);
     m_goods->set(u"price", 20);
     m_goods->post();
-    QCOMPARE(m_goods->integer(u"stock"), 99);
+    QCOMPARE(stored(u"select name || trim_scale(price) it from goods where stock = 99"_s), u"99 x20"_s);
 }
 
 void DatasetTest::joinWritesToItsTable()
