@@ -110,18 +110,25 @@ QWidget *TFrmInfo_Flfa::makeHead()
 
 void TFrmInfo_Flfa::showClasses(const QString &selected)
 {
+    const Rows classes = readClasses(selected);
+    for (const Rows::Row row : classes)
+        if (row.text(u"above") != row.text(u"PID"))
+            tellSoon(this, u"菜单加载失败,请重新调整菜单后保存!"_s, m_tree);
+}
+
+// As colleagues have left them; what is stored next begins there.
+Rows TFrmInfo_Flfa::readClasses(const QString &selected)
+{
     QStringList open = m_tree->ids();
     open.removeIf([this](const QString &id) { return !m_tree->item(id)->isExpanded(); });
     const Rows classes = m_scheme.classes();
     m_tree->fill(treeRows(classes, u"ID", u"above", u"caption"));
-    for (const Rows::Row row : classes)
-        if (row.text(u"above") != row.text(u"PID"))
-            tellSoon(this, u"菜单加载失败,请重新调整菜单后保存!"_s, m_tree);
     for (const QString &id : std::as_const(open))
         if (QTreeWidgetItem *const node = m_tree->item(id))
             node->setExpanded(true);
     m_tree->setCurrentItem(m_tree->topLevelItem(0));
     m_tree->select(selected);
+    return classes;
 }
 
 void TFrmInfo_Flfa::showHead()
@@ -187,11 +194,18 @@ void TFrmInfo_Flfa::edit()
         return;
     if (nameOf(node) == u"未分类"_s)
         throw Refused(u"系统默认分类,不能编辑!"_s);
-    const auto store = [this, id = Tree::id(node)](const QString &code, const QString &name) {
-        m_scheme.UpdateFlfaNode(id, code, name);
+    ClassName shown{ codeOf(node), nameOf(node) };
+    const auto store = [this, id = Tree::id(node), &shown](const QString &code, const QString &name) {
+        try {
+            m_scheme.UpdateFlfaNode(id, shown, { code, name });
+        } catch (const RowChanged &) {
+            showClasses(id);
+            shown = { codeOf(m_tree->item(id)), nameOf(m_tree->item(id)) }; // now she knows
+            throw;
+        }
         showClasses(id);
     };
-    TFrmInfo_Flfa_Add(this, m_scheme, levelOf(node), codeOf(node), nameOf(node), store).exec();
+    TFrmInfo_Flfa_Add(this, m_scheme, levelOf(node), shown.code, shown.name, store).exec();
 }
 
 void TFrmInfo_Flfa::remove()
@@ -216,6 +230,7 @@ void TFrmInfo_Flfa::clear()
 void TFrmInfo_Flfa::move(bool up)
 {
     const QString id = m_tree->currentId();
+    readClasses(id);
     QList<ClassPlace> moved = places();
     if (!MoveFlfaNode(moved, id, up))
         return;
@@ -226,6 +241,7 @@ void TFrmInfo_Flfa::move(bool up)
 void TFrmInfo_Flfa::save()
 {
     m_head->collect();
+    readClasses(m_tree->currentId());
     m_scheme.save(m_head->text(u"FlfaName"), m_head->text(u"FlfaRule"), places());
     setHeadOpen(false);
     showHead();

@@ -20,6 +20,7 @@ private:
     QWidget *makeHead();
 
     void showClasses(const QString &selected = {});
+    Rows readClasses(const QString &selected);
     void showHead();
     QList<ClassPlace> places() const;
     bool mayHaveChildren(const QTreeWidgetItem *node) const;

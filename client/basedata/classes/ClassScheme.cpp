@@ -24,6 +24,17 @@ const QString subtree = uR"(
         union
         select c.ID from S_Info_Flfamx c join class on c.PID = class.ID where c.FlfaCode = :scheme) )"_s;
 
+// Of three texts: the one that somebody was shown, what she has typed over it, and what a colleague has left there
+// meanwhile.
+QString joined(const QString &shown, const QString &typed, const QString &now)
+{
+    if (typed == shown)
+        return now;
+    if (now != shown && now != typed)
+        throw RowChanged(u"“%1”刚被别人改为“%2”，没有保存。\n再次保存以您输入的内容为准。"_s.arg(shown, now));
+    return typed;
+}
+
 } // namespace
 
 ClassScheme::ClassScheme(Session &session, const QString &code)
@@ -120,16 +131,21 @@ QString ClassScheme::AddFlfaNode(const QString &parent, const QString &code, con
     return id;
 }
 
-void ClassScheme::UpdateFlfaNode(const QString &id, const QString &code, const QString &name)
+void ClassScheme::UpdateFlfaNode(const QString &id, const ClassName &shown, const ClassName &typed)
 {
     change([&] {
+        Values node{ { u"scheme"_s, m_code }, { u"id"_s, id } };
+        const Rows now = m_session.database().run(
+            u"select FlCode, FlName from S_Info_Flfamx where FlfaCode = :scheme and ID = :id"_s, node);
+        if (now.isEmpty())
+            throw Refused(u"这个分类已被别人删除，请刷新。"_s);
+        const QString code = joined(shown.code, typed.code, now.first().text(u"FlCode"));
         refuseUsedCode(code, id);
-        const Rows changed = m_session.database().run(uR"(
+        node.set({ { u"code"_s, code }, { u"name"_s, joined(shown.name, typed.name, now.first().text(u"FlName")) } });
+        m_session.database().run(uR"(
             update S_Info_Flfamx set FlCode = :code, FlName = :name, LastModifyDateTime = localtimestamp, yishj = '否'
             where FlfaCode = :scheme and ID = :id)"_s,
-            { { u"scheme"_s, m_code }, { u"id"_s, id }, { u"code"_s, code }, { u"name"_s, name } });
-        if (changed.affected() == 0)
-            throw Refused(u"这个分类已被别人删除，请刷新。"_s);
+            node);
     });
 }
 
@@ -202,10 +218,13 @@ void ClassScheme::save(const QString &name, const QString &rule, const QList<Cla
     static const QRegularExpression numbers(u"^[1-9]\\d?(,[1-9]\\d?)*$"_s);
     if (!numbers.match(rule).hasMatch())
         throw Refused(u"分类规则填写错误，请填写每级的位数，用逗号分开，例如 2,2"_s);
+    const QString shownName = m_name, shownRule = m_rule;
     change([&] {
+        readHead(); // as colleagues have left it
         m_session.database().run(
             u"update S_Info_Flfahz set FlfaName = :name, FlfaRule = :rule where FlfaCode = :scheme"_s,
-            { { u"scheme"_s, m_code }, { u"name"_s, name }, { u"rule"_s, rule } });
+            { { u"scheme"_s, m_code }, { u"name"_s, joined(shownName, name, m_name) },
+                { u"rule"_s, joined(shownRule, rule, m_rule) } });
         storeOrder(places);
     });
     readHead();

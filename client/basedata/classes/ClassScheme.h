@@ -7,6 +7,12 @@
 
 class Session;
 
+// What people know a class by.
+struct ClassName
+{
+    QString code, name;
+};
+
 // The classes of one table of master data, such as those of goods, and the rule of their codes. Each change is stored
 // at once, whole or not at all; what can't be done is refused.
 class ClassScheme
@@ -24,7 +30,7 @@ public:
     // for those whose own one is gone.
     Rows classes() const;
     QString AddFlfaNode(const QString &parent, const QString &code, const QString &name); // answers its id
-    void UpdateFlfaNode(const QString &id, const QString &code, const QString &name);
+    void UpdateFlfaNode(const QString &id, const ClassName &shown, const ClassName &typed);
     void DeleteFlfaNode(const QString &id); // with all below it; not while anything belongs to them
     void arrange(const QList<ClassPlace> &places);
     void save(const QString &name, const QString &rule, const QList<ClassPlace> &places);

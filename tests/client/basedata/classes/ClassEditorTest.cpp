@@ -169,13 +169,44 @@ private slots:
             });
             press(u"Alt+Z"_s);
         }
-        {
-            const Answer gone(u"有分类已被别人删除，请刷新后再保存。"_s);
-            press(u"Alt+S"_s);
-        }
-        press(u"Alt+R"_s);
         const Answer saved(u"保存分类成功!"_s);
         press(u"Alt+S"_s);
+    }
+
+    void twoPeopleChangeTheSameClasses()
+    {
+        const auto editor = open(u"mchk"_s), other = open(u"mchk"_s);
+        const QString node = current(*editor), code = node.section(u':', 0, 0), name = node.section(u':', 1);
+        const auto activate = [](TFrmInfo_Flfa &window) {
+            window.activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(&window));
+        };
+        const auto rename = [&](TFrmInfo_Flfa &at, const QString &code, const QString &name, const QString &also = {}) {
+            activate(at);
+            const Answer entry(u"维护分类方案"_s, [&] {
+                type(code);
+                press(u"Return"_s);
+                type(name);
+                press(u"Return, Return"_s);
+                press(also);
+            });
+            press(u"Alt+E"_s);
+        };
+        rename(*editor, u"08"_s, name);
+        select(*editor, u"0102:药品批发企业"_s);
+        press(u"Ctrl+Up"_s);
+        const QString order = stored(u"mchk"_s);
+        rename(*other, code, u"新供应商"_s);
+        QCOMPARE(stored(u"mchk"_s), QString(order).replace(u"08"_s + name, u"08新供应商"_s));
+        {
+            const Answer told(u"“%1”刚被别人改为“新供应商”"_s.arg(name));
+            select(*editor, u"08:"_s + name);
+            rename(*editor, u"08"_s, u"老供应商"_s, u"Return, Return, Return"_s); // once more, knowingly
+        }
+        activate(*other);
+        const Answer saved(u"保存分类成功!"_s);
+        press(u"Alt+Q"_s);
+        QCOMPARE(stored(u"mchk"_s), QString(order).replace(u"08"_s + name, u"08老供应商"_s));
     }
 
     void aRenamedFirstClassIsNotMadeAgain()
