@@ -26,6 +26,14 @@ static QString titleFor(const QString &title, Session &session, const QString &g
     return title + u" - "_s + group.first().text(u"qxCode") + u' ' + group.first().text(u"qxName");
 }
 
+// What somebody has ticked and unticked, so that what a colleague gives and takes meanwhile stays: as inputs of both
+// statements. Ids have no comma.
+static Values changes(const QString &group, const QSet<QString> &before, const QSet<QString> &now)
+{
+    const auto listed = [](const QSet<QString> &ids) { return QStringList(ids.cbegin(), ids.cend()).join(u','); };
+    return { { u"group"_s, group }, { u"taken"_s, listed(before - now) }, { u"given"_s, listed(now - before) } };
+}
+
 TFrmPermissionSettings_CaoZuo::TFrmPermissionSettings_CaoZuo(Session &session, const QString &groupId, QWidget *at)
     : Dialog(at, titleFor(u"权限组操作项设置"_s, session, groupId))
     , m_session(session)
@@ -66,30 +74,36 @@ void TFrmPermissionSettings_CaoZuo::fillTree()
     m_tree->fill(treeRows(rows, u"ID", u"PID", u"MenuName"));
     QStringList granted;
     for (const Rows::Row row : rows)
-        if (row.value(u"granted").toBool() && row.integer(u"NodeLeaf") == 1)
+        if (row.value(u"granted").toBool() && row.integer(u"NodeLeaf") == 1) {
             granted += row.text(u"ID");
+            m_given += row.text(u"gnbh");
+        }
     m_tree->setChecked(granted);
 }
 
 void TFrmPermissionSettings_CaoZuo::save()
 {
-    const QStringList whole = m_tree->idsWith(Qt::Checked);
-    Database &database = m_session.database();
-    const auto asArray = [](const QStringList &ids) {
-        return u'{' + ids.join(u',').replace(u'{', u"\"{"_s).replace(u'}', u"}\""_s) + u'}';
-    };
+    QSet<QString> ticked;
+    for (const QString &id : m_tree->idsWith(Qt::Checked))
+        if (const Values entry = Tree::hidden(m_tree->item(id)); entry.value(u"NodeLeaf").toInt() == 1)
+            ticked += entry.value(u"gnbh").toString();
+    const Values now = changes(m_group, m_given, ticked);
     changeRights(m_session, u"S_Info_QuanXian"_s, [&] {
-        const Values group{ { u"group"_s, m_group }, { u"whole"_s, asArray(whole) },
-            { u"any"_s, asArray(whole + m_tree->idsWith(Qt::PartiallyChecked)) } };
-        database.run(u"delete from S_QuanXian_FunctionList where qxID = :group"_s, group);
-        database.run(u"delete from S_PermissionMenu where qxID = :group"_s, group);
-        database.run(
-            u"insert into S_QuanXian_FunctionList (qxID, gnbh, gnlx, mkbh) "
-            "select distinct cast(:group as text), gnbh, 'M', 'A' from S_MainMenu where NodeLeaf = 1 and ID = any (cast(:whole as text[]))"_s,
-            group);
-        database.run(u"insert into S_PermissionMenu (qxID, ID, MenuName, PID) select :group, ID, MenuName, PID "
-                     "from S_MainMenu where ID = any (cast(:any as text[]))"_s,
-            group);
+        m_session.database().runTogether({ { u"select from S_Info_QuanXian where qxID = :group for update"_s, now },
+            { u"delete from S_QuanXian_FunctionList where qxID = :group and gnbh = any(string_to_array(:taken, ','))"_s,
+                now },
+            { u"insert into S_QuanXian_FunctionList (qxID, gnbh, gnlx, mkbh) "
+              "select :group, unnest(string_to_array(:given, ',')), 'M', 'A' on conflict do nothing"_s,
+                now },
+            { u"delete from S_PermissionMenu where qxID = :group"_s, now },
+            { uR"(
+                with recursive entry as (
+                    select m.* from S_MainMenu m join S_QuanXian_FunctionList f using (gnbh)
+                    where f.qxID = :group and m.NodeLeaf = 1
+                    union
+                    select m.* from S_MainMenu m join entry on entry.PID = m.ID)
+                insert into S_PermissionMenu (qxID, ID, MenuName, PID) select :group, ID, MenuName, PID from entry)"_s,
+                now } });
     });
     m_session.log(windowTitle(), u"保存权限组菜单:"_s + m_group);
     tell(this, u"保存成功!"_s, Sign::Info);
@@ -157,6 +171,7 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
 void TFrmPermissionList_gnbh_CaoZuo::showOperations()
 {
     m_operations->clear();
+    m_given.clear();
     m_shown = m_functions.text(u"gnbh");
     const Rows rows = m_session.database().run(uR"(
         select c.CaoZuoID, c.CaoZuoName, exists (
@@ -167,6 +182,8 @@ void TFrmPermissionList_gnbh_CaoZuo::showOperations()
         auto *const item = new QListWidgetItem(row.text(u"CaoZuoName"), m_operations);
         item->setData(Qt::UserRole, row.text(u"CaoZuoID"));
         item->setCheckState(row.value(u"granted").toBool() ? Qt::Checked : Qt::Unchecked);
+        if (row.value(u"granted").toBool())
+            m_given += row.text(u"CaoZuoID");
     }
 }
 
@@ -178,17 +195,20 @@ void TFrmPermissionList_gnbh_CaoZuo::tickAll(bool ticked)
 
 void TFrmPermissionList_gnbh_CaoZuo::save()
 {
+    QSet<QString> ticked;
+    for (int i = 0; i < m_operations->count(); ++i)
+        if (const QListWidgetItem *const each = m_operations->item(i); each->checkState() == Qt::Checked)
+            ticked += each->data(Qt::UserRole).toString();
+    Values now = changes(m_group, m_given, ticked);
+    now.set(u"function"_s, m_shown);
     changeRights(m_session, u"S_Info_QuanXian"_s, [&] {
-        QStringList ticked;
-        for (int i = 0; i < m_operations->count(); ++i)
-            if (const QListWidgetItem *const each = m_operations->item(i); each->checkState() == Qt::Checked)
-                ticked += each->data(Qt::UserRole).toString();
-        const Values now{ { u"group"_s, m_group }, { u"function"_s, m_shown }, { u"operations"_s, ticked.join(u',') } };
-        m_session.database().runTogether(
-            { { u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group and gnbh = :function"_s, now },
-                { u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
-                  "select :group, :function, unnest(string_to_array(:operations, ','))"_s,
-                    now } });
+        m_session.database().runTogether({ { u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group "
+                                             "and gnbh = :function and CaoZuoID = any(string_to_array(:taken, ','))"_s,
+                                               now },
+            { u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
+              "select :group, :function, unnest(string_to_array(:given, ',')) on conflict do nothing"_s,
+                now } });
     });
+    showOperations();
     tell(this, u"保存成功!"_s, Sign::Info);
 }

@@ -3,6 +3,8 @@
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Dialog.h"
 
+#include <QSet>
+
 class Grid;
 class QListWidget;
 class Session;
@@ -21,6 +23,7 @@ private:
     Session &m_session;
     QString m_group;
     Tree *m_tree;
+    QSet<QString> m_given; // functions, when they were read
 };
 
 // What a group of rights may do in each of these windows.
@@ -39,4 +42,5 @@ private:
     Dataset m_functions;
     QListWidget *m_operations;
     QString m_shown; // the function whose operations are shown
+    QSet<QString> m_given; // of them, when they were read
 };

@@ -106,8 +106,14 @@ void ShopSettings::change()
     const QString section = m_settings.text(u"section"), name = m_settings.text(u"name"),
                   before = m_settings.text(u"value"), says = m_settings.text(u"says");
     const auto keep = [&](const QString &typed) {
-        if (typed != before)
-            store(section, name, typed.isEmpty() ? m_settings.text(u"usual") : typed);
+        if (typed == before)
+            return;
+        const QString known = m_settings.text(u"value");
+        read();
+        m_settings.locate({ { u"section"_s, section }, { u"name"_s, name } });
+        if (const QString now = m_settings.text(u"value"); now != known && now != typed)
+            throw RowChanged(u"这个设置刚被别人改为“%1”，没有保存。\n再次确定以您输入的内容为准。"_s.arg(now));
+        store(section, name, typed.isEmpty() ? m_settings.text(u"usual") : typed);
     };
     const QString label = says.isEmpty() ? name : u"%1（%2）"_s.arg(name, says);
     if (const QStringList values = fieldValues(m_session, name); !values.isEmpty())

@@ -80,8 +80,9 @@ void TFrmmsfx_set::save()
     database.transaction([&] {
         m_session.changeSetting(section, inUse, m_isOn->text());
         if (isKnown) // a shop that doesn't use it keeps its name
-            database.run(u"update Chain_Info_FenDian set ent_name = :ent_name, fdmch = :ent_name, ent_id = :ent_id, "
-                         "ref_ent_id = :ref_ent_id "_s
+            database.run(
+                u"update Chain_Info_FenDian set ent_name = :ent_name, ent_id = :ent_id, ref_ent_id = :ref_ent_id, "
+                "fdmch = case when ent_name is distinct from :ent_name then :ent_name else fdmch end "_s
                     + ofHeadOffice,
                 values);
     });

@@ -285,18 +285,21 @@ private slots:
         picture(&role, u"role"_s);
 
         const QString group = one(u"select qxID as value from S_JueSe_QuanXianList where jsID = 'JSI00000004'"_s);
-        const QString menuBefore = one(
-            u"select string_agg(ID, ',' order by ID) as value from S_PermissionMenu where qxID = '"_s + group + u'\'');
+        const QString functions = u"select string_agg(gnbh, ',' order by gnbh) as value from %1 where qxID = '%2'"_s,
+                      inMenu
+            = functions.arg(u"S_PermissionMenu join S_MainMenu m using (ID)"_s, group) + u" and gnbh <> ''"_s;
         TFrmPermissionSettings_CaoZuo menu(session, group, nullptr);
         open(menu);
         picture(&menu, u"group-menu"_s);
+        const QString before = one(inMenu), taken = before.section(u',', 0, 0);
+        shop.database().run(
+            u"delete from S_QuanXian_FunctionList where gnbh = :taken"_s, { { u"taken"_s, taken } }); // by a colleague
         {
             const Answer saved(u"保存成功"_s);
-            press(u"Return"_s); // saved as it was read
+            press(u"Return"_s); // as it was read
         }
-        QCOMPARE(one(u"select string_agg(ID, ',' order by ID) as value from S_PermissionMenu where qxID = '"_s + group
-                     + u'\''),
-            menuBefore);
+        QCOMPARE(one(inMenu), before.mid(taken.size() + 1));
+        QCOMPARE(one(functions.arg(u"S_QuanXian_FunctionList"_s, group)), one(inMenu));
 
         TFrmPermissionList_gnbh_CaoZuo operations(session, group, nullptr);
         open(operations);
