@@ -28,12 +28,12 @@ class Paper
 {
 public:
     Paper(Session &session, const QString &table, const QString &key, const QVariant &id)
-        : m_database(session.database())
-        , m_where(u"%1 where %2 = :id"_s.arg(quotedName(table), quotedName(key)))
-        , m_id{ { u"id"_s, id } }
+        : m_row(session.database())
     {
-        const Rows rows = m_database.run(u"select DocData from "_s + m_where, m_id);
-        m_stored = rows.first().value(u"DocData").toByteArray();
+        m_row.setTarget(table, { key });
+        m_row.open(u"select %2, DocData from %1 where %2 = :id"_s.arg(quotedName(table), quotedName(key)),
+            { { u"id"_s, id } });
+        m_stored = m_row.value(u"DocData").toByteArray();
     }
 
     void open()
@@ -62,20 +62,15 @@ public:
     {
         if (document.isEmpty())
             throw Refused(u"文件是空的或者无法读取,没有保存!"_s);
-        Values values = m_id;
-        values.set(u"document"_s, document);
-        if (m_database
-                .run(QString(u"update "_s + m_where).replace(u" where"_s, u" set DocData = :document where"_s), values)
-                .affected()
-            == 0)
+        if (m_row.isEmpty())
             throw Refused(u"这条资料已被别人删除，请刷新。"_s);
+        m_row.set(u"DocData", document);
+        m_row.post();
         m_stored = document;
     }
 
 private:
-    Database &m_database;
-    const QString m_where;
-    const Values m_id;
+    Dataset m_row; // which knows whether a colleague has changed it since
     QByteArray m_stored;
     QTemporaryDir m_folder;
     QString m_path;

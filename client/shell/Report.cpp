@@ -133,15 +133,17 @@ std::optional<Report::Chosen> Report::chooseCoded(QWidget *at, bool toDesign)
     }
     if ((toDesign || templates.count() > 1) && select.exec() != QDialog::Accepted)
         return {};
-    const QString id = templates.text(u"ReportID");
-    return Chosen{ reportText(m_session.database(), id), templates.text(u"ReportFileName"),
-        [this, id](const QByteArray &text) {
-            const Values row{ { u"text"_s, text }, { u"id"_s, id } };
-            if (m_session.database()
-                    .run(u"update S_Report set ReportData = :text where ReportID = :id"_s, row)
-                    .affected()
-                == 0)
+    const auto row = std::make_shared<Dataset>(m_session.database()); // which knows whether a colleague has changed it
+    row->setTarget(u"S_Report"_s);
+    const Query stored{ u"select ReportID, ReportData from S_Report where ReportID = :id"_s,
+        { { u"id"_s, templates.text(u"ReportID") } } };
+    row->open(stored.sql, stored.values);
+    return Chosen{ row->value(u"ReportData").toByteArray(), templates.text(u"ReportFileName"),
+        [this, row, stored](const QByteArray &text) {
+            if (m_session.database().run(stored.sql, stored.values).isEmpty())
                 throw Refused(u"这张报表已经被删除，请用“另存为”保存到文件。"_s);
+            row->set(u"ReportData", text);
+            row->post();
         },
         templates.text(u"ReportName") };
 }
