@@ -12,7 +12,8 @@ class TPublicInfoGridAdd;
 struct MasterListKind
 {
     enum class First { Few, Active, All }; // the first 25 in use; all in use; all, also those that aren't
-    enum class Codes { WhenStored, AtOnce, Typed }; // when a new row gets its code
+    // When a new row gets its code: no two have the same, unless it only says where they belong.
+    enum class Codes { WhenStored, AtOnce, Typed, Shared };
     enum class Deletion { Mark, Remove };
     enum class AfterEntry { RowAlone, ChangedRowAlone, SameList }; // what the list shows
 

@@ -41,7 +41,7 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
     m_key = needed(u"idkey", u"ID字段"_s);
     m_code = needed(u"codefld", u"编号字段"_s);
     m_name = needed(u"namefld", u"名称字段"_s);
-    if (row.text(u"InfoCodeRuleName").isEmpty() && kind.codes != MasterListKind::Codes::Typed)
+    if (row.text(u"InfoCodeRuleName").isEmpty() && kind.codes < MasterListKind::Codes::Typed)
         throw Refused(u"资料编码规则没有找打，请去表S_InfoCodeRule里添加"_s + kind.table);
     m_kind.table = row.text(u"tbname");
     m_series = row.text(u"codeflag");
@@ -178,7 +178,7 @@ void MasterTable::giveDefaults(Dataset &row, const MasterClass &to) const
     const MasterListKind::Codes codes = m_kind.codes;
     row.set(m_code,
         codes == MasterListKind::Codes::AtOnce      ? codeFor(to)
-            : codes == MasterListKind::Codes::Typed ? placeholder()
+            : codes >= MasterListKind::Codes::Typed ? placeholder()
                                                     : u"{自动编号}"_s);
     row.set({ { u"beactive"_s, u"是"_s }, { u"fdbs"_s, m_session.branch().id },
         { u"zydengji"_s, m_session.user().level }, { u"CreateDateTime"_s, now }, { u"CreateUser"_s, user },
@@ -213,11 +213,11 @@ void MasterTable::check(Dataset &row, const MasterClass &to)
         m_placeholders.set(m_key, row.text(m_key));
         row.set(m_key, nextNumber(m_session, m_series));
     }
-    if (m_kind.codes != MasterListKind::Codes::Typed && isPlaceholder(row.text(m_code))) {
+    if (m_kind.codes < MasterListKind::Codes::Typed && isPlaceholder(row.text(m_code))) {
         m_placeholders.set(m_code, row.text(m_code));
         row.set(m_code, codeFor(to));
     }
-    if (m_hasStates && m_kind.codes != MasterListKind::Codes::Typed)
+    if (m_kind.codes != MasterListKind::Codes::Shared)
         refuseUsedCode(row);
     row.set({ { u"GuidLock"_s, row.text(m_key) } });
     if (m_kind.onFirstStore && row.state() == Dataset::State::Insert)
@@ -251,8 +251,9 @@ void MasterTable::refuseUsedCode(const Dataset &row) const
         { u"within_transaction"_s, true } };
     const bool isReserved = !database.callDeclared(u"reserve_code"_s, code).first().value(0).toBool();
     const Rows others = database.run(uR"(
-        select bool_or(%1 = :id) as isitsown, bool_or(%1 <> :id) as isused from %2 where %3 = :code and beactive = '是')"_s
-                                         .arg(quotedName(m_key), quotedName(name()), quotedName(m_code)),
+        select bool_or(cast(%1 as text) = :id) as isitsown, bool_or(cast(%1 as text) <> :id) as isused
+        from %2 where %3 = :code%4)"_s.arg(quotedName(m_key), quotedName(name()), quotedName(m_code),
+                                         m_hasStates ? u" and beactive = '是'"_s : QString()),
         code);
     if (!others.first().value(u"isitsown").toBool() && (isReserved || others.first().value(u"isused").toBool()))
         throw Refused(u"编号 %1 已被使用，请重新填写！"_s.arg(row.text(m_code)));

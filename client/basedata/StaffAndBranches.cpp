@@ -124,7 +124,7 @@ MasterListKind branches(Session &session)
 MasterListKind publicRecords(Session &session)
 {
     return { .first = MasterListKind::First::All,
-        .codes = MasterListKind::Codes::Typed,
+        .codes = MasterListKind::Codes::Shared,
         .deletion = MasterListKind::Deletion::Remove,
         .onlyHeadOfficeDeletes = true,
         .isEditable = true,

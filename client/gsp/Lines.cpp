@@ -24,7 +24,7 @@ LineTable lineTable(Session &session, const QString &name)
     return std::make_shared<MasterTable>(session,
         MasterListKind{ .table = name,
             .first = MasterListKind::First::All,
-            .codes = MasterListKind::Codes::Typed,
+            .codes = MasterListKind::Codes::Shared,
             .deletion = MasterListKind::Deletion::Remove,
             .needsRequired = true,
             .entersSeveral = false });
