@@ -393,14 +393,22 @@ void TClientMainFrm::lookForUpdate()
     m_outdated->setVisible(program != m_program);
 }
 
-// That the other shops are reached: how long they haven't been is known by this alone.
+// That the other shops are reached: how long they haven't been is known by this alone. And whether the server's clock has
+// been corrected: some tills run for days.
 void TClientMainFrm::noteLines()
 {
-    if (!m_session.database().isBusy() && !m_session.database().inTransaction())
-        try {
-            m_session.database().call(u"note_lines"_s);
-        } catch (const DatabaseFault &) { // nobody has asked for it
-        }
+    Database &database = m_session.database();
+    if (database.isBusy() || database.inTransaction())
+        return;
+    try {
+        database.call(u"note_lines"_s);
+        const Rows wrong = database.run(
+            u"select where abs(extract(epoch from localtimestamp - cast(:now as timestamp))) > 60"_s,
+            { { u"now"_s, m_session.now() } });
+        if (!wrong.isEmpty())
+            m_session.setUser(User(m_session.user())); // who reads all anew, as at the login
+    } catch (const DatabaseFault &) { // nobody has asked for it
+    }
 }
 
 void TClientMainFrm::runMenuItem()

@@ -366,10 +366,13 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         auto *const menu = window.findChild<QTreeWidget *>();
         const QTreeWidgetItem *const first = menu->currentItem();
+        shop.database().run(u"set timezone to 'Etc/GMT-14'"_s); // the server's clock is corrected
         {
             const Answer early(u"预警中心"_s, u"Down, Down"_s);
             QTRY_COMPARE(opened, 1);
         }
+        QVERIFY(QDateTime::currentDateTime().secsTo(session.now()) > 3600);
+        shop.database().run(u"reset timezone"_s);
         QTRY_COMPARE(menu->currentItem(), menu->itemBelow(menu->itemBelow(first)));
         QCOMPARE(confirmed, 0);
         const Answer read(u"预警中心"_s, [] {
