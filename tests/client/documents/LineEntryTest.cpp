@@ -285,6 +285,10 @@ private slots:
         QTest::newRow("expired") << u"212"_s << batch + u"sxrq = '2020-01'"_s << u"有效期至已经失效,请停止销售!"_s;
         QTest::newRow("locked") << u"212"_s << batch + u"dangqzht = '锁定'"_s
                                 << u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s;
+        QTest::newRow("set aside") << u"212"_s << u"update huoweizl set hwlx = '退货区' where hwlx = '陈列区'"_s
+                                   << u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s;
+        QTest::newRow("locked, back to the supplier")
+            << u"121"_s << batch + u"dangqzht = '锁定', pici_dwID = 'DWI00010000'"_s << QString();
         QTest::newRow("out of scope")
             << u"212"_s << goods + u"businessscope = '蛋白同化制剂', jixing = ''"_s
             << u"此商品所属经营范围【蛋白同化制剂】,不在【澜川和润制药有限公司】的经营范围中,不能发生业务,请联系质管部解决!"_s;
