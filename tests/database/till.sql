@@ -161,7 +161,7 @@ select expect('sold, and no slip', (select p.is_zx || count(s.*) from GSP_ChuFan
                                     group by p.djbh), '是0');
 
 -- Two of five boxes come back, then the rest; the card gets its money, and not more, and loses its points, also when it
--- has been reported lost: nobody turns them into cash.
+-- has been reported lost, and when the shop takes none any more: nobody turns them into cash.
 select open_bill() as bill \gset
 select ye, jifen, ljxfe, stock('01020001') as ibuprofen from Base_Info_Card where CardCode = '7WWW00002' \gset
 select scan(:'bill', '01020001', 5), scan(:'bill', '02060001', 1);
@@ -181,6 +181,7 @@ select expect('found by slip number',
               (select string_agg(xiaoph, '') from SBP_ls_pos_Refund(:'rq', '小票号', right(:'xiaoph', 5), 'WWW')), :'xiaoph');
 select refused(format('select give_back(%L, 1, 6)', :'xiaoph'), '5', '布洛芬缓释胶囊”只剩 5 可退');
 update Base_Info_Card set IsNo_blocked = '是' where CardCode = '7WWW00002';
+update zhbuzl set iskzf = '否' where kind = 'card';
 select give_back(:'xiaoph', 1, 2) as refund \gset
 select pay(:'refund', '{"储值卡": -30.4}', '7WWW00002');
 select refused(format('select give_back(%L, 1, 4)', :'xiaoph'), '5', '布洛芬缓释胶囊”只剩 3 可退');
@@ -193,6 +194,7 @@ select expect('stock after the refund', stock('01020001'), :ibuprofen);
 select expect('card after the refund', row(ye, jifen)::text, row(:ye, :jifen)::text) from Base_Info_Card
 where CardCode = '7WWW00002';
 update Base_Info_Card set IsNo_blocked = '否';
+update zhbuzl set iskzf = '是' where kind = 'card';
 
 -- Two tills give back the halves of 33.46, paid with 33.50: the later one knows that it is the last, or begins again.
 select open_bill() as bill \gset

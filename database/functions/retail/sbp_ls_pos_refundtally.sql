@@ -52,6 +52,13 @@ begin
     where (m.sktid, m.djlx, m.shkyid) = (upper(SBP_ls_pos_RefundTally.ktid), '814', SBP_ls_pos_RefundTally.ZhyID)
       and not is_paid(m.lshh);
     select b.djbh, b.lshh into djbh_new, lshh_new from open_till_bill('814', 'XSQ', ktid, fdbs) b;
+    -- What has to go back where it came from does so also when the shop takes no more of it.
+    insert into tmp_pos_jels (lshh, RowID, jsfsid, jsfsmch)
+    select lshh_new, (select max(j.RowID) from tmp_pos_jels j where j.lshh = lshh_new) + row_number() over (), z.jsfsid,
+           z.jsfsmch
+    from zhbuzl z
+    where z.jsfsid in (select o.jsfsid from owed_back(sale.xiaoph) o)
+      and z.jsfsid not in (select j.jsfsid from tmp_pos_jels j where j.lshh = lshh_new);
     perform copy_rows('retmxls', 'tmp_pos_mxls', 'lshh', sale.lshh,
                       jsonb_build_object('lshh', lshh_new, 'sktid', upper(ktid), 'xiaoph', '',
                                          'sale_xiaoph', sale.xiaoph));
