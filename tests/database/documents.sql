@@ -280,7 +280,9 @@ select after('sale paid at once in part');
 select expect('cash', (select bqye - :cash from zhbuzl where jsfsbh = '101'), 40.00);
 select refused(format($c$select save('212', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 1, "hshj": 1, "hw": "%s"}]',
                                      '%s')$c$, :'customer', :'goods', :'hall', :'slip'), '3', '不能修改');
+update zhbuzl set iskzf = '否' where jsfsbh = '101';       -- the money goes back there all the same
 select red_reverse(:'paid');
+update zhbuzl set iskzf = '是' where jsfsbh = '101';
 select after('part-paid sale reversed');
 select expect('cash given back', (select bqye - :cash from zhbuzl where jsfsbh = '101'), 0.00);
 select expect('nothing owed or open',

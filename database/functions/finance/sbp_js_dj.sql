@@ -46,8 +46,8 @@ begin
             part := case when total <> 0 then round(paid.sjsz * (done + partner.due) / total, 2)
                          - round(paid.sjsz * done / total, 2)
                          when djbh_new = number then paid.sjsz else 0 end;
-            perform move_payment(side, coalesce(nullif(paid.jsfsid, ''), paid.jsfsbh), number, partner.dwbh, part,
-                                 coalesce(nullif(paid.zhy, ''), '结算'), paid.zph, paid.beizhu);
+            perform move_payment(side, payment_book(coalesce(nullif(paid.jsfsid, ''), paid.jsfsbh)), number,
+                                 partner.dwbh, part, coalesce(nullif(paid.zhy, ''), '结算'), paid.zph, paid.beizhu);
             received := received + part;
         end loop;
         done := done + partner.due;

@@ -20,6 +20,6 @@ begin
         open := open - part;
     end loop;
     perform settle_owed(number, settled);
-    perform move_payment(rule.owed, coalesce(nullif(head ->> 'jsfsid', ''), head ->> 'jsfsbh'), number, head ->> 'dwbh',
-                         amount, head ->> 'zhy');
+    perform move_payment(rule.owed, payment_book(coalesce(nullif(head ->> 'jsfsid', ''), head ->> 'jsfsbh')), number,
+                         head ->> 'dwbh', amount, head ->> 'zhy');
 end $$;
