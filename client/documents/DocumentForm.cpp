@@ -351,8 +351,8 @@ bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
     throw Refused(text == u"-" ? u"数量不能输入负数!"_s : u"请输入数字数!"_s);
 }
 
-// Esc takes back a new line, or what was changed in one, but not by a slip: goods with their quantity, or what was accepted
-// in a line that is there.
+// Esc takes back a new line, or what was changed in one, but not by a slip: goods with their quantity, or what was
+// accepted in a line that is there.
 bool Tdj_design_frm::keepsWholeLine()
 {
     const Dataset &lines = m_document.lines();

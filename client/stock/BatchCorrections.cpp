@@ -56,8 +56,8 @@ double difference(WorkSheet &sheet, const Corrections &corrections)
     return missing.value();
 }
 
-// A count sheet that isn't posted yet will bring the batches in line with the shelf by itself. Who does it by hand before
-// would have it done twice.
+// A count sheet that isn't posted yet will bring the batches in line with the shelf by itself. Who does it by hand
+// before would have it done twice.
 void warnOfCounts(WorkSheet &sheet, const Corrections &corrections)
 {
     const Dataset &lines = sheet.lines();

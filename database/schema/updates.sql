@@ -259,8 +259,8 @@ from (select '零售收款后直接减库存', '是', '否'
         and pronamespace = current_schema()::regnamespace) s(name, usual, lately)
 on conflict do nothing;
 
--- Tills and deliveries sold whatever lay anywhere, but for rejected goods and the very boxes that were held. A place from
--- which a shop has sold most of its goods goes on selling: only its kind was wrong.
+-- Tills and deliveries sold whatever lay anywhere, but for rejected goods and the very boxes that were held. A place
+-- from which a shop has sold most of its goods goes on selling: only its kind was wrong.
 do $$
 declare
     changed record;

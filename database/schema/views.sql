@@ -7,8 +7,8 @@ select p.hw, p.spid, p.pihao, max(p.sxrq) as sxrq, sum(p.shl) as shl,
 from Store_pihao_pici p left join mchk m on m.dwbh = p.pici_dwID
 group by p.hw, p.spid, p.pihao;
 
--- The locations: whether this branch uses them, why what lies there isn't for sale, if it isn't, and whether customers take
--- it from there.
+-- The locations: whether this branch uses them, why what lies there isn't for sale, if it isn't, and whether customers
+-- take it from there.
 create or replace view places as
 select hw, hwbh, huowname, coalesce(hwlx, '') as hwlx, beactive = '是'
   and coalesce(fdbs, '') in ('', (select own_branch())) as here,
@@ -17,8 +17,8 @@ select hw, hwbh, huowname, coalesce(hwlx, '') as hwlx, beactive = '是'
 from huoweizl;
 
 -- What each batch has left on the shelf: paid bills have taken their goods and refunds have brought theirs, though both
--- may still wait for the day's closing. Its state says whether it may be sold: 合格, or why not. dangqzht is for people who
--- choose a batch: they see its date, and a delivery takes what waits for it. cost is that of one piece.
+-- may still wait for the day's closing. Its state says whether it may be sold: 合格, or why not. dangqzht is for people
+-- who choose a batch: they see its date, and a delivery takes what waits for it. cost is that of one piece.
 create or replace view batches_left as
 select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        cast(b.shl - coalesce(w.shl, 0) as numeric(14, 2)) as shl,

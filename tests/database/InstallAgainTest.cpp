@@ -130,8 +130,9 @@ void InstallAgainTest::whatIsNoNumber()
     TestShop shop;
     shop.loadInvariants();
     Database &database = shop.database();
-    const QString topUp = u"select SBP_ls_Card_ChongZhi(next_number('LCZ'), CardCode, %1, 0, '', '') from Base_Info_Card "
-                          "where CardCode = '7WWW00003'"_s;
+    const QString topUp
+        = u"select SBP_ls_Card_ChongZhi(next_number('LCZ'), CardCode, %1, 0, '', '') from Base_Info_Card "
+          "where CardCode = '7WWW00003'"_s;
     QVERIFY_THROWS_EXCEPTION(Refused, database.run(topUp.arg(u"'NaN'"_s)));
     database.runScript(R"(
         do $$
@@ -286,8 +287,8 @@ void InstallAgainTest::choicesStay()
     QCOMPARE(code(), u"jhtkkl"_s);
 }
 
-// A shop that has named its store wrongly goes on selling from it. Boxes of a batch that was held in one place are held in
-// all.
+// A shop that has named its store wrongly goes on selling from it. Boxes of a batch that was held in one place are held
+// in all.
 void InstallAgainTest::soldFromReturns()
 {
     TestShop shop;
@@ -303,11 +304,12 @@ void InstallAgainTest::soldFromReturns()
         update installed_program set version = '2026';
         delete from installed_corrections;)");
     bringUpToDate(database);
-    QCOMPARE(database
-                 .run(u"select string_agg(hwlx, ',' order by hw) || (select count(*) from batches_left where pihao = 'T' "
-                      "and state = '合格') as it from huoweizl where hw in ('HWI00000002', 'HWI00000008')"_s)
-                 .first()
-                 .text(u"it"),
+    QCOMPARE(
+        database
+            .run(u"select string_agg(hwlx, ',' order by hw) || (select count(*) from batches_left where pihao = 'T' "
+                 "and state = '合格') as it from huoweizl where hw in ('HWI00000002', 'HWI00000008')"_s)
+            .first()
+            .text(u"it"),
         u",退货区0"_s);
 }
 
@@ -324,7 +326,8 @@ void InstallAgainTest::newAccountBooks()
         delete from installed_rows where tab = 'zhbuzl';)");
     bringUpToDate(database);
     QCOMPARE(database
-                 .run(u"select string_agg(jsfsmch || iskzf, ' ' order by jsfsid) filter (where kind in ('card', 'points', 'stock')) "
+                 .run(u"select string_agg(jsfsmch || iskzf, ' ' order by jsfsid) filter (where kind in ('card', "
+                      u"'points', 'stock')) "
                       "|| count(*) - count(distinct jsfsbh) as it from zhbuzl"_s)
                  .first()
                  .text(u"it"),

@@ -60,7 +60,8 @@ select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000003"}',
 update Store_pihao_pici set dangqzht = '质量可疑' where (spid, hw, pihao) = ('SPB', 'HWI00000003', 'A');
 select receive(1, 'A', '2040-01');
 select expect('held everywhere', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'B D'),
-       expect('but not for those who take it away', (select sum(shl) from usable_batches('back', 'SPB') where pihao = 'A'), 4.00);
+       expect('but not for those who take it away',
+              (select sum(shl) from usable_batches('back', 'SPB') where pihao = 'A'), 4.00);
 update Store_pihao_pici set dangqzht = '合格' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'A');
 select expect('free again', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'A B D');
 

@@ -87,14 +87,15 @@ select refused(format('select SBP_ls_GuaZhang(%L, %L, %L, %L, %L, %L, %L)', '810
                       'GZH00000001', 'WWW'), '3', 'GZH00000001 已经被提取');
 select pay(:'bill');
 
--- A batch that expires while its bill waits gives way to another one, also when it was chosen.
+-- What expires or is held while its bill waits isn't handed over under the number of another batch.
 select open_bill() as bill \gset
 select scan(:'bill', '02040007', 1);
-update tmp_pos_mxls set is_xuanpihao = '是' where lshh = :'bill' returning spid as goods, GuidPiCi as expired \gset
-update Store_pihao_pici set sxrq = to_char(current_date - 1, 'yyyy-mm-dd') where GuidPiCi = :'expired';
-select pay(:'bill');
-select expect('batch', (select GuidPiCi from retmxls where lshh = :'bill'),
-              (select GuidPiCi from Store_pihao_pici where spid = :'goods' and GuidPiCi <> :'expired'));
+select GuidPiCi as held from tmp_pos_mxls where lshh = :'bill' \gset
+update Store_pihao_pici set dangqzht = '召回' where GuidPiCi = :'held';
+select refused(format('select pay(%L)', :'bill'), '6', '状态为“召回”');
+delete from tmp_pos_mxls where lshh = :'bill';
+select scan(:'bill', '02040007', 1), pay(:'bill');
+select expect('another batch', (select count(*) from retmxls where lshh = :'bill' and GuidPiCi <> :'held'), 1);
 
 -- How much the law allows has changed since these were scanned.
 select open_bill() as bill \gset

@@ -1,5 +1,5 @@
--- Medicine that is confirmed as unfit isn't sold any more: its whole batch number waits until somebody has found out which
--- boxes are good, and frees them. Who takes the confirmation back frees them, too.
+-- Medicine that is confirmed as unfit isn't sold any more: its whole batch number waits until somebody has found out
+-- which boxes are good, and frees them. Who takes the confirmation back frees them, too.
 create or replace function hold_unfit() returns trigger
 language plpgsql as $$
 begin

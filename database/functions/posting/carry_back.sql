@@ -1,5 +1,5 @@
--- Carries boxes of a receipt back to where they came in, as far as that lacks them: they have been put on the shelf since,
--- and now the receipt is taken back.
+-- Carries boxes of a receipt back to where they came in, as far as that lacks them: they have been put on the shelf
+-- since, and now the receipt is taken back.
 create or replace function carry_back(line tmp_dj_line, quantity numeric) returns void
 language plpgsql as $$
 declare

@@ -65,7 +65,8 @@ begin
         perform check_agreed(rule, head, lines);
     end if;
     for wanted in select * from goods_leaving(rule, head, lines) loop
-        continue when head ->> 'dj_chonghong' = '是' and wanted.quantity <= (select sum(b.shl) from same_boxes(wanted.batch) b);
+        continue when head ->> 'dj_chonghong' = '是'
+            and wanted.quantity <= (select sum(b.shl) from same_boxes(wanted.batch) b); -- they are carried back
         select * into verdict from stock_verdict(rule.takes, wanted.spid, wanted.place, wanted.batch, wanted.pihao,
                                                  wanted.quantity);
         if verdict.code = 1 then

@@ -1,6 +1,6 @@
--- A batch number is held or free as a whole: nobody can tell its boxes apart, wherever they lie. Who changes the state of
--- some changes it for all, and what comes in under a held number is held. Without a number all of one receipt are the
--- same. At the end of a transaction, since a window may change several batches one by one.
+-- A batch number is held or free as a whole: nobody can tell its boxes apart, wherever they lie. Who changes the state
+-- of some changes it for all, and what comes in under a held number is held. Without a number all of one receipt are
+-- the same. At the end of a transaction, since a window may change several batches one by one.
 create or replace function hold_together() returns trigger
 language plpgsql as $$
 declare

@@ -41,7 +41,7 @@ begin
     if use in ('till', 'sale') then
         refusal := 6;
         code := 1;
-        detail := '请选择另一个批号';
+        detail := case use when 'till' then '请核对手上的批号，删除这一行后重新录入' else '请选择另一个批号' end;
         select h.aside into place from places h where h.hw = coalesce(lot.hw, stock_verdict.hw);
         if use = 'sale' and place = '在发货区' then -- a delivery takes it from there
             lot.state := replace(lot.state, place, '合格');

@@ -1,8 +1,8 @@
 -- Lines of an open bill whose batch holds too little take another one that holds enough, or else several, and become as
--- many lines: what stands on the shelf and expires first before the others, and what no batch holds falls on the last one. Packs whose trace
--- code is known stay in their batch as far as it goes, and so does a line whose batch the cashier has chosen. One that
--- has expired or was locked since holds nothing. Answers which batches now give the goods; nothing when all is as it
--- was.
+-- many lines: what stands on the shelf and expires first before the others, and what no batch holds falls on the last
+-- one. Packs whose trace code is known stay in their batch as far as it goes, and so does a line whose batch the
+-- cashier has chosen. What has expired or was held since it was scanned isn't exchanged but refused at the checkout:
+-- that box is in the customer's hand. Answers which batches now give the goods; nothing when all is as it was.
 create or replace function spread_till_lines(lshh text, spid text default null) returns text
 language plpgsql as $$
 declare
@@ -15,10 +15,10 @@ begin
     short := array(select t.RowID
                    from (select l.*, sum(l.shl) over (partition by l.GuidPiCi) as taken from tmp_pos_mxls l
                          where l.lshh = spread_till_lines.lshh and l.spid = coalesce(spread_till_lines.spid, l.spid)) t
-                   left join lateral (select u.GuidPiCi, u.shl from usable_batches('till', t.spid, t.hw) u
-                                      where u.GuidPiCi = t.GuidPiCi limit 1) b on true
+                   left join lateral (select u.GuidPiCi, u.shl, u.state from batches_left u
+                                      where (u.spid, u.GuidPiCi) = (t.spid, t.GuidPiCi) limit 1) b on true
                    where t.shl > 0 and t.taken > coalesce(b.shl, 0)
-                     and (b.GuidPiCi is null or t.is_xuanpihao <> '是'));
+                     and (b.GuidPiCi is null or b.state = '合格' and t.is_xuanpihao <> '是'));
     if short = '{}' then
         return null;
     end if;
@@ -35,7 +35,8 @@ begin
                        sum(f.rest) over turn - f.rest as before
                 from free f where f.rest > 0
                 window turn as (order by line.msfx_TraceCode <> '' and f.GuidPiCi = line.GuidPiCi desc,
-                                         not f.displays, f.rest < line.shl, f.GuidPiCi <> line.GuidPiCi, nullif(expiry_day(f.sxrq), ''),
+                                         not f.displays, f.rest < line.shl,
+                                         f.GuidPiCi <> line.GuidPiCi, nullif(expiry_day(f.sxrq), ''),
                                          f.rq, f.hw <> line.hw, f.GuidPiCi))
             select t.*, case when t.place = t.places then line.shl else least(t.before + t.rest, line.shl) end as until
             from turns t where t.before < line.shl order by t.place loop

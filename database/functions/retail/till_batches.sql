@@ -1,9 +1,9 @@
 create type till_batch as (GuidPiCi text, pihao text, sxrq text, hw text, shl numeric, state text);
 
--- The batches from which a till may sell a goods: those on the shelf before those in store, each with the earliest expiry
--- first, of one delivery those at its usual place. When nothing is in stock, the newest batch: a shop that sells below zero needs one to book on. When all that is in stock
--- is barred, these, each with its reason. Loose units that were never in stock, or are all barred, come out of packs: then
--- there is no batch yet, but a place.
+-- The batches from which a till may sell a goods: those on the shelf before those in store, each with the earliest
+-- expiry first, of one delivery those at its usual place. When nothing is in stock, the newest batch: a shop that sells
+-- below zero needs one to book on. When all that is in stock is barred, these, each with its reason. Loose units that
+-- were never in stock, or are all barred, come out of packs: then there is no batch yet, but a place.
 create or replace function till_batches(spid text, pihao text default '') returns setof till_batch
 language plpgsql stable as $$
 begin

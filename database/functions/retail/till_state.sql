@@ -1,4 +1,5 @@
--- Whether a till may sell a goods: 合格, or why not. What the books don't have may be sold, too: a shop may go below zero.
+-- Whether a till may sell a goods: 合格, or why not. What the books don't have may be sold, too: a shop may go below
+-- zero.
 create or replace function till_state(spid text) returns text
 language plpgsql stable as $$
 begin
