@@ -65,6 +65,15 @@ select expect('held everywhere', (select string_agg(distinct pihao, ' ') from ti
 update Store_pihao_pici set dangqzht = '合格' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'A');
 select expect('free again', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'A B D');
 
+-- So is what somebody finds unfit, until the last one who has found so takes it back.
+insert into GSP_bhgyp_shenpi (djbh, spid, pihao, GuidPiCi)
+select 'GBF' || row_number() over (order by hw), spid, pihao, GuidPiCi from Store_pihao_pici
+where (spid, pihao) = ('SPB', 'A') and shl > 0;
+delete from GSP_bhgyp_shenpi where djbh = 'GBF1';
+select expect('unfit', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'B D');
+delete from GSP_bhgyp_shenpi where spid = 'SPB';
+select expect('fit after all', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'A B D');
+
 -- A receipt is taken back although its boxes have been put on two shelves since, but not what was sold of them.
 create function shelve(pieces numeric, place text) returns text
 language sql as $$

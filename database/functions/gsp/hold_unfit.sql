@@ -6,7 +6,8 @@ begin
     if tg_op = 'INSERT' then
         update Store_pihao_pici b set dangqzht = '不合格'
         where b.GuidPiCi = new.GuidPiCi and coalesce(b.dangqzht, '') in ('', '合格');
-    elsif not exists (select from GSP_bhgyp_shenpi r where r.GuidPiCi = old.GuidPiCi) then
+    elsif not exists (select from GSP_bhgyp_shenpi r
+                      where (r.spid, r.pihao, r.djbh_tiqu) = (old.spid, old.pihao, '')) then
         update Store_pihao_pici b set dangqzht = '合格' where b.GuidPiCi = old.GuidPiCi and b.dangqzht = '不合格';
     end if;
     return null;
