@@ -11,6 +11,7 @@ using namespace Qt::StringLiterals;
 void HeadEntry::typed(const QString &box)
 {
     remember();
+    m_document.typedInto.insert(box.toLower());
     if (!belongsToSignature(m_document.definition(), box))
         dropOwnSignatures(m_document); // they don't stand for what has just been typed
     const QString hook = m_document.definition().head(box).text(u"onexitfunc");

@@ -94,6 +94,7 @@ void OpenDocument::begin(bool isFirst)
         database.runTogether(steps);
     });
     openDocuments() += m_id;
+    typedInto.clear();
     giveInitialValues();
     readLines();
 }

@@ -50,7 +50,7 @@ public:
     QString reversed; // the posted document whose lines this one takes back
     QString source; // the document that one without lines goes on from; the lines of others name their sources
     QString memberCard;
-    QSet<QString> typedInto; // lines, by RowGuid: what was pulled in can be pulled again, but not what was typed there
+    QSet<QString> typedInto; // lines by RowGuid, boxes by name: what was pulled in can be pulled again, but not this
 
 private:
     void begin(bool isFirst);

@@ -114,10 +114,18 @@ QList<Values> asTaken(const QList<Values> &lines, const Definition &definition)
 }
 
 // All that the head of a stored document says; the box keeps which one it was. Nothing when somebody has deleted it.
-Values headOf(const SavedDocuments &source, const QString &number, const QString &box)
+// Where it says nothing, what was typed for the same partner stays.
+Values headOf(const OpenDocument &document, const SavedDocuments &source, const QString &number, const QString &box)
 {
-    Values head = source.head(number);
-    if (!head.isEmpty())
+    const Values stored = source.head(number);
+    const QString partner = document.text(u"dwbh");
+    const bool isOthers = !partner.isEmpty() && partner != stored.value(u"dwbh").toString();
+    Values head;
+    for (const Values::Value &each : stored)
+        if (isOthers || !each.value.toString().trimmed().isEmpty()
+            || !document.typedInto.contains(each.name.toLower()))
+            head.set(each.name, each.value);
+    if (!stored.isEmpty())
         head.set({ { box, number } });
     return head;
 }
@@ -150,7 +158,7 @@ void pullDocument(OpenDocument &document, Clerk &clerk, const QString &code)
             if (!document.text(u"dwbh").isEmpty())
                 rules.copy.keptBoxes += { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
         }
-        const Values head = heads.isEmpty() ? headOf(stored(chosen.head), number, u"kaipiaodjbh"_s)
+        const Values head = heads.isEmpty() ? headOf(document, stored(chosen.head), number, u"kaipiaodjbh"_s)
                                             : headIn(rowsFor(document, heads)(chosen.head));
         pullInto(document, clerk, head, asTaken(chosen.lines, document.definition()), rules);
     };
@@ -273,7 +281,7 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
-                pullInto(document, clerk, headOf(sources, number, upstream.box), asTaken(chosen.lines, definition));
+                pullInto(document, clerk, headOf(document, sources, number, upstream.box), asTaken(chosen.lines, definition));
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };

@@ -329,7 +329,10 @@ private slots:
             keyed.clerk.suits
                 = [&source](const Rows::Row &row) { return !row.rows->has(u"djbh") || row.text(u"djbh") == source; };
             keyed.type(u"huowname"_s, u"常温库"_s);
+            keyed.type(u"piaohao"_s, u"F7"_s);
             keyed.command(command);
+            if (keyed.document.text(u"piaohao") != u"F7") // the order says nothing of it
+                QTest::qFail("typed in vain", __FILE__, __LINE__);
             Dataset &lines = keyed.document.lines();
             lines.eachRow([&] {
                 lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2098-12"_s } });
