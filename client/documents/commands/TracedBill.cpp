@@ -78,7 +78,13 @@ void takeBill(OpenDocument &document, Clerk &clerk, const Values &bill)
     Values values = session.context();
     values.set({ { u"bill_code"_s, number }, { u"from_ref_user_id"_s, supplier }, { u"gzid"_s, document.id() },
         { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
-    pullInto(document, clerk, partners.first().values(), {},
+    Values head = partners.first().values();
+    if (document.definition().rule().text(u"movement") == u"none") { // on arrival: the papers that came with the goods
+        QStringList papers = document.text(u"piaohao").split(u'、', Qt::SkipEmptyParts);
+        papers.removeAll(number);
+        head.set({ { u"piaohao"_s, (papers << number).join(u'、') } });
+    }
+    pullInto(document, clerk, head, {},
         { .replaces = false, .also = [&] { session.database().callDeclared(u"SPCStore_pici"_s, values); } });
 }
 

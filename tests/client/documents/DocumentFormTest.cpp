@@ -669,7 +669,7 @@ private slots:
         QCOMPARE(lines.count(), 2);
         lines.first();
         QCOMPARE(lines.text(u"spbh") + lines.text(u"pihao") + lines.text(u"shl"), u"01010001P740"_s);
-        QCOMPARE(form.document().text(u"danwbh"), u"01010001"_s);
+        QCOMPARE(form.document().text(u"danwbh") + form.document().text(u"piaohao"), u"01010001B7"_s);
         lines.remove();
         extract(); // only what isn't there, behind the line that is left
         QCOMPARE(lines.count(), 2);
