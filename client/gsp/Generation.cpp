@@ -30,12 +30,15 @@ Values readPlan(Session &session, const GenerationKind &kind)
         .values();
 }
 
-void keepPlan(Session &session, const GenerationKind &kind, Values values)
+// A colleague may have written the other text anew.
+void keepPlan(Session &session, const GenerationKind &kind, const FieldGroup &fields)
 {
-    values.set(u"plan"_s, kind.plan);
-    session.database().run(u"update %3 set %1 = :method, %2 = :schedule where FangAnCode = :plan"_s.arg(
-                               kind.method, kind.schedule, kind.plans),
-        values);
+    for (const auto &[name, column] : { std::pair(u"method"_s, kind.method), { u"schedule"_s, kind.schedule } })
+        if (Field &field = *fields.field(name); field.hasChanges()) {
+            session.database().run(u"update %1 set %2 = :text where FangAnCode = :plan"_s.arg(kind.plans, column),
+                { { u"text"_s, field.text() }, { u"plan"_s, kind.plan } });
+            field.setStored();
+        }
 }
 
 // One transaction: nothing is numbered that isn't made.
@@ -109,7 +112,7 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
             throw Refused(kind.person.caption.chopped(1) + u"不能为空!"_s);
         }
         callFunction(session, kind, fields.values());
-        keepPlan(session, kind, fields.values());
+        keepPlan(session, kind, fields);
         if (!kind.done.isEmpty())
             tell(&dialog, kind.done, Sign::Info);
     });
@@ -119,9 +122,7 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
     QObject::connect(keep, &QPushButton::clicked, &dialog, [&] {
         guarded(&dialog, [&] {
             fields.collect();
-            keepPlan(session, kind, fields.values());
-            for (const QString &kept : { u"method"_s, u"schedule"_s })
-                fields.field(kept)->setStored();
+            keepPlan(session, kind, fields);
             tell(&dialog, kind.hasKeptPlan, Sign::Info);
         });
     });

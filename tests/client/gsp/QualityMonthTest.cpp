@@ -1,3 +1,4 @@
+#include "client/basedata/RecordDialog.h"
 #include "client/chooser/HeadsAndLines.h"
 #include "client/gsp/Gsp.h"
 #include "client/gsp/RemindsCenter.h"
@@ -189,13 +190,33 @@ private slots:
         }
         database.run(u"update GSP_DocList set DocData = :text"_s, { { u"text"_s, QByteArray("as it was") } });
         WordProcessor processor;
-        const Answer edited(u"编辑模板文件"_s, [] {
+        const Answer edited(u"编辑模板文件"_s, [&] {
             picture(QApplication::activeModalWidget(), u"paper"_s);
+            database.run(u"update GSP_DocList set DocData = :text"_s, { { u"text"_s, QByteArray("a colleague's") } });
+            {
+                const Answer told(u"刚被别人修改过"_s);
+                press(u"Return"_s);
+                QTest::qWait(10);
+            }
             const Answer saved(u"文档模板保存成功"_s);
             press(u"Return"_s);
         });
         press(u"Alt+P"_s);
         QCOMPARE(database.run(u"select DocData from GSP_DocList"_s).first().value(0).toByteArray(), "as it is now"_ba);
+
+        const Answer another(u"信息快速录入维护"_s, [] {
+            auto *const entry = static_cast<TPublicInfoGridAdd *>(QApplication::activeModalWidget());
+            entry->row().set({ { u"DocCode"_s, u"ZLZD"_s }, { u"DocName"_s, u"岗位职责"_s } });
+            {
+                const Answer used(u"编号 ZLZD 已被使用"_s); // the menu opens them by it
+                press(u"Ctrl+S"_s);
+                QTest::qWait(10);
+            }
+            entry->row().set(u"DocCode", u"GWZZ"_s);
+            press(u"Ctrl+S"_s);
+        });
+        press(u"Alt+A"_s);
+        QCOMPARE(value(u"select string_agg(DocCode, ' ' order by DocID) from GSP_DocList"_s), u"ZLZD GWZZ"_s);
     }
 
     void supervisionCodes()

@@ -18,7 +18,8 @@
 
 // What is typed into a window or dialog is there after it has been saved, also the last text, which is still in its box
 // then: none of it gets lost on the way into the database, and who opens the same on another client reads the same.
-// When the save is refused, all of it is still on the screen.
+// When the save is refused, all of it is still on the screen. And when a colleague has changed another text meanwhile,
+// hers stays.
 class TypedSweep : public QObject, Walk
 {
     Q_OBJECT
@@ -29,6 +30,7 @@ class TypedSweep : public QObject, Walk
         Content content;
         bool isRecord; // found by a row of the window's list
         int page;
+        qint64 since;
     };
     QStringList m_done; // windows that have been typed into
     QHash<QString, QString> m_refusals; // what they said last
@@ -62,6 +64,19 @@ class TypedSweep : public QObject, Walk
                         'select m from %I t, unnest($2) m where cast(cast(t.xmin as text) as bigint) >= $1 and cast(t as text) ~ (''(^|[^0-9A-Za-z+/])'' || m || ''($|[^0-9A-Za-z+/])'')',
                         part.relname) using since, marks;
                 end loop;
+            end $$;
+            create function retype(since bigint, old text, new text, others text) returns void language plpgsql as $$
+            declare
+                part record;
+            begin
+                for part in select relname, attname, exists (
+                                select from pg_attribute m where m.attrelid = relid and m.attname = 'lastmodifydatetime') as dated
+                            from pg_stat_user_tables join pg_attribute on attrelid = relid
+                            where n_tup_ins + n_tup_upd > 0 and relname !~* others and atttypid = 'text'::regtype loop
+                    execute format('update %I t set %I = $3 %s where cast(cast(t.xmin as text) as bigint) >= $1 and %2$I = $2',
+                        part.relname, part.attname, case when part.dated then ', LastModifyDateTime = now() + interval ''1 minute''' end)
+                        using since, old, new;
+                end loop;
             end $$;)");
     }
 
@@ -75,16 +90,20 @@ class TypedSweep : public QObject, Walk
     }
 
     enum class In { Books, Sheets, AlsoWork }; // also what a workstation prepares, or a document that is still written
+    static QString othersThan(In which)
+    {
+        const QString work = which == In::Books ? u"te?mp_|"_s : which == In::Sheets ? u"tmp_|"_s : QString();
+        return u"^(%1s_logs|errormessage|call_done)"_s.arg(work);
+    }
+
     QStringList stored(qint64 since, const QStringList &marks, In which = In::Books)
     {
         shop->database().run(
             u"select pg_stat_force_next_flush()"_s); // what has been written to is counted from then on
-        const QString work = which == In::Books ? u"te?mp_|"_s : which == In::Sheets ? u"tmp_|"_s : QString();
         QStringList found;
         for (const Rows rows
              = shop->database().run(u"select distinct stored(:since, string_to_array(:marks, ' '), :others) as mark"_s,
-                 { { u"since"_s, since }, { u"marks"_s, marks.join(u' ') },
-                     { u"others"_s, u"^(%1s_logs|errormessage|call_done)"_s.arg(work) } });
+                 { { u"since"_s, since }, { u"marks"_s, marks.join(u' ') }, { u"others"_s, othersThan(which) } });
              const Rows::Row row : rows)
             found += row.text(u"mark");
         return found;
@@ -340,7 +359,7 @@ class TypedSweep : public QObject, Walk
             m_typist->meanwhile([&] { window->close(); });
         if (!QApplication::activeModalWidget())
             lookElsewhere(
-                { marksIn(isRecord ? content : cells), content, isRecord, pages ? pages->currentIndex() : 0 });
+                { marksIn(isRecord ? content : cells), content, isRecord, pages ? pages->currentIndex() : 0, since });
         for (auto each = content.cbegin(); each != content.cend(); ++each)
             if (each.key().endsWith(u"rq") && found.contains(each.value()))
                 fault(u"%1 takes what is no date"_s.arg(each.key()));
@@ -371,6 +390,35 @@ class TypedSweep : public QObject, Walk
             for (const QString &key : contentOf(window, Of::Cells).keys())
                 m_back.remove(key);
         compare(u"on another client"_s, m_wanted->content, m_back);
+        changeTogether(window);
+    }
+
+    void changeTogether(QWidget &window)
+    {
+        const Saved saved = *m_wanted;
+        const auto *const pages = window.findChild<QTabWidget *>();
+        if (saved.isRecord && pages && pages->currentIndex() + 1 < pages->count())
+            return; // they are all compared first
+        const QString own = saving(window).isEmpty() ? QString() : m_typist->typeOn(window), hers = u"7299"_s;
+        const QString place = contentOf(window).key(own);
+        if (own.isEmpty() || place.isEmpty())
+            return;
+        for (const QString &mark : saved.marks)
+            if (stored(saved.since, { hers }).isEmpty() && mark != saved.content.value(place))
+                shop->database().run(u"select retype(:since, :old, :new, :others)"_s,
+                    { { u"since"_s, saved.since }, { u"old"_s, mark }, { u"new"_s, hers },
+                        { u"others"_s, othersThan(In::Books) } });
+        if (stored(saved.since, { hers }).isEmpty())
+            return;
+        m_typist->heard.clear();
+        save(window);
+        const QStringList now = stored(saved.since, { own, hers });
+        if (qEnvironmentVariableIsSet("WAYS"))
+            qInfo().noquote() << way() << u"together"_s << place << now.join(u' ') << m_typist->heard.join(u'|');
+        if (now.contains(own) && !now.contains(hers))
+            fault(u"takes back what a colleague has changed"_s);
+        if (m_typist->heard.join(u' ').contains(u"刚被别人"))
+            fault(u"quarrels about "_s + place);
     }
 
     // The document that has been saved last, on another client.

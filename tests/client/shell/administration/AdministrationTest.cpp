@@ -251,6 +251,20 @@ private slots:
         });
         press(u"Alt+E"_s);
         QCOMPARE(session.numberSetting(u"进销管理"_s, u"缺省税率"_s), 9.0);
+        {
+            const Answer both(u"修改设置"_s, [&] {
+                session.changeSetting(u"进销管理"_s, u"缺省税率"_s, u"6"_s); // by a colleague
+                type(u"13"_s);
+                {
+                    const Answer told(u"刚被别人改为“6”"_s);
+                    press(u"Return"_s);
+                    QTest::qWait(10);
+                }
+                press(u"Return"_s);
+            });
+            press(u"Alt+E"_s);
+        }
+        QCOMPARE(session.numberSetting(u"进销管理"_s, u"缺省税率"_s), 13.0);
 
         const auto set = [&](const QString &name, const QString &value) {
             press(u"Alt+F, Ctrl+A"_s);
