@@ -44,7 +44,8 @@ bool DeviceScan::isUsed(const OpenDocument &document)
 
 bool DeviceScan::makesLines(const OpenDocument &document)
 {
-    return !document.definition().line(u"spbsm").text(u"fieldname").isEmpty() && !kindOf(document).rejects();
+    return !document.definition().line(u"spbsm").text(u"fieldname").isEmpty() && document.definition().mayAppend()
+        && !kindOf(document).rejects();
 }
 
 bool DeviceScan::take(const QString &typed)

@@ -14,8 +14,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// What is typed into: texts, checks, choices, and dates, which share their letter with the sums; and words that only stand
-// there, which share theirs with the amounts in words.
+// What is typed into: texts, checks, choices, and dates, which share their letter with the sums; and words that only
+// stand there, which share theirs with the amounts in words.
 QList<Dataset::Column> boxesOf(const Definition &definition)
 {
     QList<Dataset::Column> columns;

@@ -57,6 +57,7 @@ create table if not exists kept_line (
     beizhu text default '',
     shlv numeric default 0,
     spbsm text default '',  -- UDI codes, joined by commas
+    Scan_shl numeric default 0,  -- how many were scanned
     msfx_TraceCode text default '',  -- trace codes, joined by commas
     origin text default '',  -- what it was made from and isn't a document: taken once, see origin_taken_by
     xgdjbh text default '',  -- where the line came from
@@ -853,7 +854,6 @@ create table if not exists tmp_dj_line (
     jshshl quantity default 0,
     jshyy text default '',
     yshbhgshl quantity default 0,
-    Scan_shl numeric default 0,
     GUIDPici text default '',
     ydj numeric default 0,
     ndj numeric default 0,

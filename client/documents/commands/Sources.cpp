@@ -122,8 +122,7 @@ Values headOf(const OpenDocument &document, const SavedDocuments &source, const 
     const bool isOthers = !partner.isEmpty() && partner != stored.value(u"dwbh").toString();
     Values head;
     for (const Values::Value &each : stored)
-        if (isOthers || !each.value.toString().trimmed().isEmpty()
-            || !document.typedInto.contains(each.name.toLower()))
+        if (isOthers || !each.value.toString().trimmed().isEmpty() || !document.typedInto.contains(each.name.toLower()))
             head.set(each.name, each.value);
     if (!stored.isEmpty())
         head.set({ { box, number } });
@@ -281,7 +280,8 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
-                pullInto(document, clerk, headOf(document, sources, number, upstream.box), asTaken(chosen.lines, definition));
+                pullInto(document, clerk, headOf(document, sources, number, upstream.box),
+                    asTaken(chosen.lines, definition));
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };

@@ -126,6 +126,34 @@ private slots:
             3);
     }
 
+    // The pieces that go back are known from the note to the books, by way of the check.
+    void returned()
+    {
+        KeyedDocument receipt(session, u"120"_s), note(session, u"121"_s);
+        receipt.type(u"danwbh"_s, u"01010001"_s);
+        receipt.type(u"huowname"_s, u"常温库"_s);
+        const QString one = u"(17)321231(10)R(21)1"_s, other = u"(17)321231(10)R(21)2"_s;
+        scan(receipt, { one, other });
+        receipt.document.lines().eachRow([&] { receipt.typeCell(u"baozhiqi"_s, u"260101"_s); });
+        receipt.save();
+        note.type(u"danwbh"_s, u"01010001"_s);
+        scan(note, { other });
+        note.save();
+        QString number;
+        for (const QString &type : { u"122"_s, u"123"_s }) {
+            KeyedDocument next(session, type);
+            next.command(u"kpdanjuget"_s);
+            QCOMPARE(counted(next.document.lines()).section(u' ', 0, 0), u"1/1"_s);
+            if (type == u"123")
+                next.lines.mark(u"合格"_s, true);
+            number = next.save();
+        }
+        QVERIFY(run(u"select spbsm from ywmxk where djbh = :number"_s, { { u"number"_s, number } })
+                    .first()
+                    .text(u"spbsm")
+                    .endsWith(other));
+    }
+
     void byHand()
     {
         Tdj_design_frm form(session, u"120"_s);

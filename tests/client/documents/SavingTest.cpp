@@ -889,7 +889,8 @@ private slots:
             u"ASKEDMQHW0400001 ASKEDMQHW0400002"_s);
         QVERIFY2(refusalOf(hers).contains(u"MQHW0400001 已被别人提取"_s), qPrintable(refusalOf(hers)));
         hers.document.discard();
-        QCOMPARE(one(u"select string_agg(yitiqu, '' order by djbh) from rec_ftphhz where djbh like 'MQHW0%'"_s), u"是是否"_s);
+        QCOMPARE(one(u"select string_agg(yitiqu, '' order by djbh) from rec_ftphhz where djbh like 'MQHW0%'"_s),
+            u"是是否"_s);
         checkBooks();
     }
 
