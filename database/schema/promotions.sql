@@ -230,7 +230,7 @@ comment on table CuXiao_jfbs_zdyspmx is 'Goods with their own number of points';
 create table if not exists cuxfahz (
     cxfabh text primary key,
     cxfamch text default '',
-    youxj integer default 0,  -- kind: 1 to 5, 7, 8, 95
+    youxj integer default 0,  -- kind, see client/promotions/kinds
     rq text default '',
     fdbs text default '',
     cxksrq text default '',

@@ -26,7 +26,7 @@ struct Query
     Values values = {};
 };
 
-// The one connection of a run. Every value travels as a parameter, never inside the text.
+// A connection to the shop's database. Every value travels as a parameter, never inside the text.
 class Database
 {
 public:

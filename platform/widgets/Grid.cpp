@@ -274,14 +274,6 @@ QString Grid::typedText() const
     return at.isValid() ? at.data(Qt::EditRole).toString() : QString();
 }
 
-void Grid::setTypedText(const QString &text)
-{
-    if (auto *const field = qobject_cast<QLineEdit *>(m_view->openEditor()))
-        field->setText(text);
-    else if (auto *const list = qobject_cast<QComboBox *>(m_view->openEditor()))
-        list->setEditText(text);
-}
-
 // --- chosen rows and ticks ---
 
 QList<int> Grid::selectedRows() const

@@ -56,7 +56,6 @@ public:
     void setCurrentField(const QString &field); // in the current row
     void editCell(); // opens the current cell
     QString typedText() const; // of the open editor, else of the current cell
-    void setTypedText(const QString &text); // into the open editor
 
     // --- chosen rows, in the order shown ---
     QList<int> selectedRows() const;

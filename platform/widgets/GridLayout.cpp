@@ -39,6 +39,8 @@ QString nameOf(GridColumn::Footer footer)
     return {};
 }
 
+QString yesNo(bool yes) { return yes ? u"是"_s : u"否"_s; }
+
 int numberOf(const QColor &colour, int none)
 {
     return colour.isValid() ? colour.red() | colour.green() << 8 | colour.blue() << 16 : none;
@@ -102,21 +104,6 @@ LayoutTable LayoutTable::editableGrids()
         .fontStyle = u"columnfontsytle"_s };
 }
 
-LayoutTable LayoutTable::documentLines()
-{
-    return { .table = u"mxtable"_s,
-        .key = u"djlx"_s,
-        .order = u"displayorder"_s,
-        .field = u"fieldname"_s,
-        .title = u"fieldtitle"_s,
-        .width = u"gridwidth"_s,
-        .editable = u"canedit"_s,
-        .format = u"dispformat"_s,
-        .shown = u"isactive"_s,
-        .yes = u"Y"_s,
-        .no = u"N"_s };
-}
-
 QList<GridColumn> GridLayout::read(const QString &name) const
 {
     const Rows rows = m_database.recall(u"select * from %1 where %2 = :name order by %3, %4"_s.arg(
@@ -124,21 +111,18 @@ QList<GridColumn> GridLayout::read(const QString &name) const
         { { u"name"_s, name } });
     QList<GridColumn> columns;
     for (const Rows::Row row : rows) {
-        const auto isYes
-            = [&](const QString &column) { return row.text(column).compare(m_table.yes, Qt::CaseInsensitive) == 0; };
         const int width = qBound(0, row.integer(m_table.width), 2000);
         columns += { .field = row.text(m_table.field),
             .title = row.text(m_table.title),
             .width = width,
-            .format = row.text(m_table.format),
-            .editable = isYes(m_table.editable),
-            .visible = m_table.shown.isEmpty() ? width > 0 : isYes(m_table.shown),
+            .editable = row.isYes(m_table.editable),
+            .visible = width > 0,
             .colour = look::colourOf(row.text(m_table.colour).isEmpty() ? -1 : row.integer(m_table.colour)),
             .textColour = look::colourOf(row.text(m_table.fontColour).isEmpty() ? -1 : row.integer(m_table.fontColour)),
             .fontName = row.text(m_table.fontName),
             .fontSize = row.integer(m_table.fontSize),
             .fontStyle = row.text(m_table.fontStyle),
-            .footer = isYes(m_table.hasFooter) ? footerOf(row.text(m_table.footer)) : GridColumn::Footer::None };
+            .footer = row.isYes(m_table.hasFooter) ? footerOf(row.text(m_table.footer)) : GridColumn::Footer::None };
     }
     return columns;
 }
@@ -153,14 +137,11 @@ void GridLayout::store(const QString &name, const QList<GridColumn> &columns, co
         if (stored.contains(column.field, Qt::CaseInsensitive))
             continue; // shown twice
         stored += column.field;
-        const auto yesNo = [&](bool yes) { return yes ? m_table.yes : m_table.no; };
-        const bool hidesByWidth = m_table.shown.isEmpty() && !column.visible;
         const bool hasFooter = column.footer != GridColumn::Footer::None;
         Values row = others;
         row.set({ { m_table.key, name }, { m_table.order, i }, { m_table.field, column.field },
-            { m_table.title, column.title }, { m_table.width, hidesByWidth ? 0 : column.width },
-            { m_table.format, column.format }, { m_table.editable, yesNo(column.editable) },
-            { m_table.shown, yesNo(column.visible) }, { m_table.colour, numberOf(column.colour, systemGround) },
+            { m_table.title, column.title }, { m_table.width, column.visible ? column.width : 0 },
+            { m_table.editable, yesNo(column.editable) }, { m_table.colour, numberOf(column.colour, systemGround) },
             { m_table.fontColour, numberOf(column.textColour, systemInk) }, { m_table.fontName, column.fontName },
             { m_table.fontSize, column.fontSize }, { m_table.fontStyle, column.fontStyle },
             { m_table.hasFooter, yesNo(hasFooter) }, { m_table.footer, nameOf(column.footer) } });
@@ -186,30 +167,9 @@ void GridLayout::update(const QString &name, const QList<GridColumn> &columns) c
     QList<Query> changes;
     for (int i = 0; i < columns.size(); ++i) {
         const GridColumn &column = columns.at(i);
-        const bool hidesByWidth = m_table.shown.isEmpty() && !column.visible;
         changes += { sql,
-            { { u"place"_s, i }, { u"width"_s, hidesByWidth ? 0 : column.width },
-                { u"editable"_s, column.editable ? m_table.yes : m_table.no }, { u"name"_s, name },
-                { u"field"_s, column.field } } };
+            { { u"place"_s, i }, { u"width"_s, column.visible ? column.width : 0 },
+                { u"editable"_s, yesNo(column.editable) }, { u"name"_s, name }, { u"field"_s, column.field } } };
     }
     m_database.runTogether(changes);
-}
-
-QList<GridColumn> restyled(const QList<GridColumn> &columns, const QList<GridColumn> &layout)
-{
-    QList<GridColumn> result = columns;
-    for (GridColumn &column : result) {
-        const auto known = std::find_if(layout.cbegin(), layout.cend(),
-            [&](const GridColumn &each) { return each.field.compare(column.field, Qt::CaseInsensitive) == 0; });
-        if (known == layout.cend())
-            continue;
-        column.title = known->title;
-        column.width = known->width;
-        column.colour = known->colour;
-        column.textColour = known->textColour;
-        column.fontName = known->fontName;
-        column.fontSize = known->fontSize;
-        column.fontStyle = known->fontStyle;
-    }
-    return result;
 }

@@ -3,24 +3,22 @@
 #include "platform/data/Database.h"
 #include "platform/widgets/GridColumn.h"
 
-// A table that keeps the columns of grids, one row a column. A name left out: the table doesn't keep that.
+// A table that keeps the columns of grids, one row a column; those of width 0 aren't shown. A name left out: the table
+// doesn't keep that.
 struct LayoutTable
 {
     QString table;
     QString key; // which grid
     QString order, field, title, width;
-    QString editable = {}, format = {};
-    QString shown = {}; // without it, a column of width 0 isn't shown
+    QString editable = {};
     QString colour = {}, fontName = {}, fontColour = {}, fontSize = {}, fontStyle = {};
     QString hasFooter = {}, footer = {};
-    QString yes = QStringLiteral("是"), no = QStringLiteral("否");
 
     static LayoutTable lists();
     static LayoutTable listsBeingChanged();
     static LayoutTable masterLists();
     static LayoutTable schemes();
     static LayoutTable editableGrids();
-    static LayoutTable documentLines();
 };
 
 // Reads and stores the columns of a grid under a name.
@@ -43,6 +41,3 @@ private:
     Database &m_database;
     LayoutTable m_table;
 };
-
-// The columns as they are, each with the looks that the layout has for it.
-QList<GridColumn> restyled(const QList<GridColumn> &columns, const QList<GridColumn> &layout);

@@ -436,7 +436,10 @@ rollback;
 select expect('reads all lines', :'plan' ~ 'Seq Scan', false);
 
 -- What a line or a head has learned to say goes wherever the bill goes.
-select expect(concat_ws(' ', source, target), copy_rows(source, target, 'lshh', '-'), array[]::text[])
+select expect(concat_ws(' ', source, target), array(select column_name::text from information_schema.columns
+                                                    where table_name = source and is_identity = 'NO'
+                                                    except select column_name from information_schema.columns
+                                                    where table_name = target), array[]::text[])
 from (values ('tmp_pos_mxls', 'gz_pos_mxls'), ('tmp_pos_mxls', 'tmp_pos_mxls_hj'), ('tmp_pos_mxls', 'zycf_shpmx'),
       ('pos_mxls', 'retmxls'),
              ('tmp_pos_mast', 'pos_mast'), ('pos_mast', 'retmast'), ('pos_jels', 'retjels')) copied(source, target);

@@ -9,21 +9,21 @@ QueryKind singleProduct(Session &session)
     const auto told = [](const QString &name, const QString &caption, int width) {
         return QueryBox{ .field = { .name = name, .caption = caption, .width = width, .readOnly = true } };
     };
-    const auto answer = [](const QString &part) {
-        return u"select * from SPQuery_spdpfx%1(:BeginDate, :spid, :fdbs, :mkbh)"_s.arg(part);
-    };
-    const auto page = [&](const QString &title, const QString &part, const QString &layoutTitle,
+    const auto answer
+        = [](const QString &function) { return u"select * from %1(:BeginDate, :spid, :fdbs, :mkbh)"_s.arg(function); };
+    const auto page = [&](const QString &title, const QString &function, const QString &layoutTitle,
                           const QStringList &withheld = {}) {
+        const QString name = function.sliced(2);
         return QueryPage{ .title = title,
-            .lists = { { .statement = answer(part),
-                .layout = { KeptLayout::Lists, u"Query_spdpfx"_s + part, u"商品单品分析"_s + layoutTitle, withheld },
+            .lists = { { .statement = answer(function),
+                .layout = { KeptLayout::Lists, name, u"商品单品分析"_s + layoutTitle, withheld },
                 .title = title == layoutTitle ? QString() : layoutTitle } },
-            .report = u"Query_spdpfx"_s + part };
+            .report = name };
     };
     const auto price = [](const QString &field, const QString &title) {
         return GridColumn{ .field = field, .title = title, .format = u"0.00##"_s };
     };
-    const QueryList stock{ .statement = answer({}),
+    const QueryList stock{ .statement = answer(u"SPQuery_spdpfx"_s),
         .layout = { KeptLayout::OwnColumns, u"Query_spdpfx"_s },
         .columns = { { .field = u"kcshl"_s, .title = u"总库存数"_s, .format = u"0.##"_s },
             { .field = u"kcje"_s, .title = u"总库存金额"_s, .format = u"0.00"_s }, price(u"chbdj"_s, u"成本单价"_s),
@@ -31,7 +31,7 @@ QueryKind singleProduct(Session &session)
             price(u"zhjj"_s, u"最后进价"_s), price(u"zdjj"_s, u"最低进价"_s), price(u"zgjj"_s, u"最高进价"_s) },
         .title = u"库存信息"_s,
         .isFigures = true };
-    const QueryList locations{ .statement = answer(u"_hw"_s),
+    const QueryList locations{ .statement = answer(u"SPQuery_spdpfx_hw"_s),
         .layout = { KeptLayout::OwnColumns, u"Query_spdpfx_hw"_s },
         .columns = { { u"hwbh"_s, u"货位编号"_s, 90 }, { u"huowname"_s, u"货位名称"_s, 150 },
             { u"hwshl"_s, u"货位数量"_s, 100 }, { u"chbdj"_s, u"成本单价"_s, 100 }, { u"hwje"_s, u"货位金额"_s, 100 } },
@@ -46,9 +46,10 @@ QueryKind singleProduct(Session &session)
             told(u"spbh"_s, u"商品编号："_s, 2), told(u"dw"_s, u"单位："_s, 1), told(u"zhuc"_s, u"注册证号："_s, 4),
             told(u"shengccj"_s, u"生产企业："_s, 5), told(u"spid"_s, {}, 0) },
         .pages = { { .title = u"总库存"_s, .lists = { stock, locations } },
-            page(u"购进信息"_s, u"_gjxx"_s, u"购进信息"_s, paid), page(u"销往信息"_s, u"_xwxx"_s, u"销往信息"_s),
-            page(u"商品出入库"_s, u"_spcrk"_s, u"商品出入库"_s),
-            page(u"批次库存信息"_s, u"_lsrhz"_s, u"零售日汇总"_s) },
+            page(u"购进信息"_s, u"SPQuery_spdpfx_gjxx"_s, u"购进信息"_s, paid),
+            page(u"销往信息"_s, u"SPQuery_spdpfx_xwxx"_s, u"销往信息"_s),
+            page(u"商品出入库"_s, u"SPQuery_spdpfx_spcrk"_s, u"商品出入库"_s),
+            page(u"批次库存信息"_s, u"SPQuery_spdpfx_lsrhz"_s, u"零售日汇总"_s) },
         .commands = { { .caption = u"查询(&R)"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"单据再现(F4)"_s, .name = u"document"_s, .startsGroup = true },
             { .caption = u"导出数据(F6)"_s, .name = u"export"_s },

@@ -176,8 +176,7 @@ void BillLines::storeLine()
     price(goods, { article });
     say(goods, { article });
     checkPrice(goods);
-    constexpr int codeLength = 21; // with its comma
-    if (m_rows.text(u"msfx_TraceCode").size() / codeLength > std::max(std::ceil(m_rows.number(u"shl")), 1.0)) {
+    if (m_rows.text(u"msfx_TraceCode").count(u',') > std::max(std::ceil(m_rows.number(u"shl")), 1.0)) {
         m_rows.set(u"msfx_TraceCode", QString()); // nobody knows which pack was put back
         m_counter.hint(u"数量减少，请重新扫描追溯码"_s);
     }

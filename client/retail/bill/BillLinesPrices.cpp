@@ -13,8 +13,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int codeLength = 21; // of a trace code with its comma
-
 // What a line says of its price.
 Values lineOf(const Priced &part)
 {
@@ -225,11 +223,11 @@ QJsonArray BillLines::changes(const OnCounter &goods)
             continue;
         if (from == 0 && !isNew && m_rows.valueAt(row, u"youxj").toInt() == Bundle)
             m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
-        const auto codesUntil = [](double pieces) { return codeLength * qsizetype(std::ceil(pieces)); };
+        const auto codes = [](double pieces) { return int(std::ceil(std::abs(pieces))); }; // each behind a comma
         if (part.pieces != m_rows.valueAt(row, u"shl").toDouble())
             now.set(u"msfx_tracecode"_s,
                 m_rows.textAt(row, u"msfx_TraceCode")
-                    .mid(codesUntil(from), codesUntil(placed[part.item]) - codesUntil(from)));
+                    .section(u',', codes(from) + 1, codes(placed[part.item]), QString::SectionIncludeLeadingSep));
         now.set(
             { { u"ysje"_s, listed(part) }, { u"plh"_s, from == 0 ? m_rows.valueAt(row, u"plh").toInt() : ++last } });
         changes += with(from == 0 && !isNew ? QJsonObject() : lineAt(row), now);

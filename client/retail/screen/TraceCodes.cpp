@@ -49,7 +49,7 @@ public:
         content()->addWidget(m_said);
 
         m_lines.open(
-            u"select *, length(msfx_TraceCode) / 21 as scanned from tmp_pos_mxls where lshh = :lshh order by plh"_s,
+            u"select *, regexp_count(msfx_TraceCode, ',') as scanned from tmp_pos_mxls where lshh = :lshh order by plh"_s,
             { { u"lshh"_s, serial } });
         auto *const grid = new Grid;
         grid->setReadOnly(true);

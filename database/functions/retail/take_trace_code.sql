@@ -32,7 +32,7 @@ begin
     where l.lshh = take_trace_code.lshh
       and case when drug is null then l.msfx_ProductCode = product
                else l.drug_ent_base_info_id = drug and strpos(l.pihao, coalesce(batch, '')) > 0 end
-      and length(l.msfx_TraceCode) / 21 < greatest(ceil(l.shl), 1)
+      and regexp_count(l.msfx_TraceCode, ',') < greatest(ceil(l.shl), 1)
     order by l.plh limit 1;
     if not found then
         perform refuse(3, '此商品已经完成追溯码扫码或者销售无此批次,请检查！');

@@ -1,8 +1,7 @@
 -- Copies the rows whose key has this value from one table to another, column by column of the same name.
--- changes gives columns of the copy another value; its names are in small letters. Answers the columns that the copy
--- doesn't have.
+-- changes gives columns of the copy another value; its names are in small letters.
 create or replace function copy_rows(source text, target text, key text, value text,
-                                     changes jsonb default '{}') returns text[]
+                                     changes jsonb default '{}') returns void
 language plpgsql as $$
 declare
     names text;
@@ -21,10 +20,4 @@ begin
                       and s.attname = t.attname and s.attnum > 0 and not s.attisdropped));
     execute format('insert into %s (%s) select %s from %s where %I = $1',
                    cast(target as regclass), names, contents, cast(source as regclass), lower(key)) using value;
-    return array(select s.attname::text from pg_attribute s
-                 where s.attrelid = cast(copy_rows.source as regclass) and s.attnum > 0 and not s.attisdropped
-                   and s.attidentity = ''
-                   and not exists (select from pg_attribute t where t.attrelid = cast(copy_rows.target as regclass)
-                                   and t.attname = s.attname and t.attnum > 0 and not t.attisdropped)
-                 order by s.attnum);
 end $$;

@@ -30,7 +30,6 @@ void GridLayoutTest::storesAndUpdates_data()
     QTest::newRow("master lists") << LayoutTable::masterLists() << false << false << false;
     QTest::newRow("schemes") << LayoutTable::schemes() << false << true << false;
     QTest::newRow("editable grids") << LayoutTable::editableGrids() << false << true << false;
-    QTest::newRow("document lines") << LayoutTable::documentLines() << true << false << false;
 }
 
 void GridLayoutTest::storesAndUpdates()
@@ -77,13 +76,6 @@ void GridLayoutTest::readsTheShopsLists()
     QVERIFY(goods.size() > 5);
     QCOMPARE(goods.first().title, u"商品编号"_s);
     QVERIFY(goods.first().visible && !goods.last().visible);
-
-    const QList<GridColumn> shown{ { .field = u"SPBH"_s, .title = u"?"_s, .editable = true },
-        { .field = u"other"_s, .width = 33 } };
-    const QList<GridColumn> styled = restyled(shown, goods);
-    QCOMPARE(styled.at(0).title, u"商品编号"_s);
-    QVERIFY(styled.at(0).editable);
-    QCOMPARE(styled.at(1).width, 33);
 }
 
 QTEST_GUILESS_MAIN(GridLayoutTest)
