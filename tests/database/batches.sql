@@ -54,14 +54,18 @@ select save('223', jsonb_build_object('dwbh', :'customer'),
             '[{"spid": "SPB", "shl": 2, "hshj": 20, "hw": "HWI00000001", "pihao": "D", "sxrq": "2043-01"}]');
 select expect('sold before there was a program', batches(), 'A 3 2040-01, B 1 2041-02, D 2 2043-01'), after('returned');
 
--- Boxes of one number are alike, wherever they lie and whenever they come.
+-- Boxes of one number are alike, wherever they lie and whenever they come, and so is what came out of them.
+insert into spkfk (spid, spbh, spmch, dw, jingd) values ('SPU', 'U', '试品', '片', '经销');
+insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) values ('SPB', 'SPU', 10);
+select split_pack('SPB', 1);
 select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000003"}',
             '[{"spid": "SPB", "shl": 2, "dbdj": 5, "dbje": 10, "pihao": "A"}]');
 update Store_pihao_pici set dangqzht = '质量可疑' where (spid, hw, pihao) = ('SPB', 'HWI00000003', 'A');
 select receive(1, 'A', '2040-01');
 select expect('held everywhere', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'B D'),
+       expect('its units, too', (select string_agg(state, ' ') from batches_left where spid = 'SPU'), '质量可疑'),
        expect('but not for those who take it away',
-              (select sum(shl) from usable_batches('back', 'SPB') where pihao = 'A'), 4.00);
+              (select sum(shl) from usable_batches('back', 'SPB') where pihao = 'A'), 3.00);
 update Store_pihao_pici set dangqzht = '合格' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'A');
 select expect('free again', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'A B D');
 
