@@ -92,7 +92,7 @@ create table if not exists ywmxk (
     rq text default '',
     duifbsh text default '',
     yikfapsl quantity default 0,  -- quantity invoiced
-    counted_at bigint default 0,  -- when somebody looked at the shelf, in microseconds
+    counted_at bigint default 0,  -- when somebody looked at the shelf, see look_serial
     IsNo_Upload text default '否',
     LastModifyDateTime timestamp(0) default localtimestamp,
     fdbs text default '',

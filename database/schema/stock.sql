@@ -100,13 +100,17 @@ create table if not exists Base_PanDian_New_mx (
     psshl quantity default 0,  -- book minus counted
     psje numeric default 0,
     IsNo_PanDian text default '否',
-    counted_at bigint default 0,  -- when, in microseconds: the last count of a line holds
+    counted_at bigint default 0,  -- see look_serial: the last count of a line holds
     GuidPiCi text default '',
     plh text default '',
     primary key (djbh, dj_sn)
 );
 comment on table Base_PanDian_New_mx is 'Their lines';
 create index if not exists Base_PanDian_New_mx_goods on Base_PanDian_New_mx (djbh, spid);
+
+-- Numbers each look at a shelf, so that of two the later one is known whatever the clock has said. Looks of older programs
+-- have their microseconds since 1970.
+create sequence if not exists look_serial start 5000000000000000;
 
 create table if not exists looks (
     djbh text,
@@ -119,7 +123,7 @@ create table if not exists looks (
     shpshl counted default 0,  -- what was there
     chbdj numeric default 0,
     plh text default '',  -- the last ledger entry of the goods then
-    counted_at bigint default 0,  -- when, in microseconds
+    counted_at bigint default 0,  -- see look_serial
     psshl quantity,  -- what was booked as missing, null as long as nothing is
     primary key (djbh, spid, dj_sn)
 );

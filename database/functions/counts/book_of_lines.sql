@@ -20,7 +20,7 @@ language sql stable as $$
     select l.dj_sn, l.pihao, coalesce(sum(o.shl), 0), coalesce(round(sum(o.shl * o.cost), 2), 0),
            round(coalesce(sum(o.shl * o.cost) / nullif(sum(o.shl), 0), max(o.cost)), 5),
            coalesce((select max(k.plh) from splsk k where k.spid = l.spid), '0'),
-           cast(extract(epoch from clock_timestamp()) * 1000000 as bigint)
+           nextval('look_serial')
     from lines l left join lots o on o.dj_sn = l.dj_sn
     group by l.dj_sn, l.pihao, l.spid;
 $$;

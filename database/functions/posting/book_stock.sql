@@ -7,6 +7,6 @@ language sql stable as $$
     select coalesce(sum(b.shl), 0), coalesce(round(sum(b.shl * b.cost), 2), 0),
            coalesce(round(coalesce(sum(b.shl * b.cost) / nullif(sum(b.shl), 0), max(b.cost)), 5), 0),
            coalesce((select max(k.plh) from splsk k where k.spid = book_stock.spid), '0'),
-           cast(extract(epoch from clock_timestamp()) * 1000000 as bigint)
+           nextval('look_serial')
     from batches_left b where (b.spid, b.hw, b.pihao) = (book_stock.spid, book_stock.hw, book_stock.pihao);
 $$;
