@@ -94,11 +94,15 @@ void DeviceScan::issue(const QString &scanned, bool isSerial)
 {
     const LineKind kind = kindOf(m_document);
     const bool comesBack = kind.sells() && kind.isReturn;
-    const Rows batches = find(comesBack ? u"Select_UDICode_All"_s : u"Select_UDICode"_s, scanned).rows;
-    if (batches.isEmpty())
+    // Only customers and shops don't get what is held or set aside.
+    const Rows batches = find(kind.takesGoodOnly() ? u"Select_UDICode"_s : u"Select_UDICode_All"_s, scanned).rows;
+    Values batch;
+    for (const Rows::Row row : batches)
+        if (batch.isEmpty() && (comesBack || row.number(u"kcshl") > 0))
+            batch = row.values();
+    if (batch.isEmpty())
         throw Refused::titled(u"商品选择提示"_s, u"UDI码不正确或者此UDI码无库存,请重新扫码"_s);
     askAboutRepetition(scanned, isSerial, false);
-    const Values batch = batches.first().values();
     if (!goTo({ { u"GuidPiCi"_s, batch.value(u"GuidPiCi") } }))
         begin(batch);
     count(scanned);

@@ -136,6 +136,7 @@ private slots:
         scan(receipt, { one, other });
         receipt.document.lines().eachRow([&] { receipt.typeCell(u"baozhiqi"_s, u"260101"_s); });
         receipt.save();
+        run(u"update Store_pihao_pici set dangqzht = '召回' where pihao like 'R/%'"_s); // which is why they go back
         note.type(u"danwbh"_s, u"01010001"_s);
         scan(note, { other });
         note.save();
