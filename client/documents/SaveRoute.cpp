@@ -14,7 +14,7 @@ namespace {
 struct LineNeed
 {
     QString column, whenSwitchedOn, wrong, text; // `wrong`: the value that isn't allowed
-    QString question = {}; // herbs, devices and food may do without; a medicine with its approval never
+    QString question = {}; // herbs and what is no drug may do without
 };
 
 const QList<LineNeed> &lineNeeds()
@@ -159,7 +159,9 @@ void SaveRoute::checkLines()
             continue;
         needs += need;
         questions += { uR"(
-            select l.dj_sn, goods_label(l.spid) as goods, coalesce(g.pizhwh like '%国药准字%', false) as is_medicine
+            select l.dj_sn, goods_label(l.spid) as goods,
+                   coalesce(g.pizhwh like '%国药准字%' or not (g.chflx in ('中药饮片', '非药品')
+                       or g.gsp_yshshx in ('中药', '医疗器械', '非药品') or g.businessscope like '%医疗器械'), true) as is_medicine
             from %1 l left join spkfk g on g.spid = l.spid
             where l.gzid = :gzid and coalesce(l.%2, '') = :wrong order by is_medicine desc, l.dj_sn limit 1)"_s.arg(
                            m_definition.workTable(), need.column),

@@ -932,6 +932,7 @@ private slots:
     {
         QFETCH(QString, setting);
         QFETCH(QString, column);
+        run(u"update spkfk set pizhwh = '' where spbh = '01010001'"_s); // a medicine all the same
         KeyedDocument keyed(session, u"120"_s);
         fill(keyed);
         keyed.document.lines().set(column, QString());
