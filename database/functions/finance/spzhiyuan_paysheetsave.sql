@@ -1,8 +1,10 @@
--- Stores the workstation's pay sheet, under its number or a new one. It stays open there.
+-- Stores the workstation's pay sheet, under its number or a new one. It stays open there. Nobody is paid twice for a month.
 create or replace function SPZhiYuan_PaySheetSave(clientid text, PaySheetMonth text, PaySheetName text, StartDate text,
                                                   EndDate text, Remark text default '', djbh text default '',
                                                   fdbs text default '', mkbh text default 'A', out djbh_new text)
 language plpgsql as $$
+declare
+    paid record;
 begin
     if not exists (select from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetSave.clientid) then
         perform refuse(1, '工资表里没有职员，请先生成或提取工资表');
@@ -12,6 +14,17 @@ begin
     -- The lines know whether it has been stored, the head may come from a window that was open before.
     select coalesce(nullif(max(d.djbh), ''), next_number('GZB')) into djbh_new
     from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetSave.clientid;
+    lock table DAT_ZhiYuan_PaySheetMaster in share row exclusive mode;
+    select m.djbh, m.PaySheetMonth, l.ZhyName into paid
+    from DAT_ZhiYuan_PaySheetMaster m join DAT_ZhiYuan_PaySheetDetail l using (djbh)
+    where m.djbh <> djbh_new and (m.PaySheetMonth, l.ZhyID) in (
+        select h.PaySheetMonth, d.ZhyID
+        from temp_ZhiYuan_PaySheetMaster h join temp_ZhiYuan_PaySheetDetail d using (clientid)
+        where h.clientid = SPZhiYuan_PaySheetSave.clientid)
+    order by l.dj_sn limit 1;
+    if found then
+        perform refuse(1, format('%s %s 的工资已在工资表 %s 里，要修改请提取那张工资表', paid.ZhyName, paid.PaySheetMonth, paid.djbh));
+    end if;
     update temp_ZhiYuan_PaySheetMaster m
     set djbh = djbh_new, PaySheetName = SPZhiYuan_PaySheetSave.PaySheetName, Remark = SPZhiYuan_PaySheetSave.Remark
     where m.clientid = SPZhiYuan_PaySheetSave.clientid;

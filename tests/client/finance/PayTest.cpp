@@ -122,6 +122,11 @@ private slots:
         const auto again = shop.open(u"FrmInfo_ZhiYuan_PaySheet"_s);
         press(u"Alt+E"_s);
         QCOMPARE(again->head().text(u"PaySheetMonth"), u"2026-11"_s);
+
+        const Values twice{ { u"clientid"_s, u"twice"_s }, { u"PaySheetMonth"_s, u"2026-11"_s },
+            { u"PaySheetName"_s, QString() }, { u"StartDate"_s, u"2026-11-01"_s }, { u"EndDate"_s, u"2026-11-30"_s } };
+        shop.shop.database().call(u"SPZhiYuan_PaySheetCreate"_s, twice);
+        QVERIFY_THROWS_EXCEPTION(Refused, shop.shop.database().call(u"SPZhiYuan_PaySheetSave"_s, twice));
     }
 };
 
