@@ -17,7 +17,7 @@ void addSuppliers()
             { { u"typed"_s, typed } });
         if (known.count() == 1)
             document.head().set(box, known.first().text(u"dwmch"));
-        else if (!typed.contains(QRegularExpression(u"\\p{L}{2}"_s)))
+        else if (!typed.contains(QRegularExpression(u"\\p{Han}{2}"_s)))
             throw Refused(u"没有编号为“%1”的单位，请按 F4 选择，或填写供货单位的名称"_s.arg(typed));
     });
 }

@@ -230,13 +230,13 @@ private slots:
                 form.document().head().set(box.text(u"fieldname"), u"清咽滴丸"_s);
         form.findChild<QWidget *>(u"dwmch"_s)->setFocus();
         press(u"Ctrl+A"_s);
-        type(u"123"_s);
+        type(u"hd3"_s);
         for (int i = 0; i < 2; ++i) {
-            const Answer unknown(u"没有编号为“123”的单位"_s);
+            const Answer unknown(u"没有编号为“hd3”的单位"_s);
             press(u"Alt+S"_s);
         }
         picture(&form, u"new-drug"_s);
-        QVERIFY(run(u"select from GSP_ShouYingYaoPin_Info where dwmch = '123'"_s).isEmpty());
+        QVERIFY(run(u"select from GSP_ShouYingYaoPin_Info where dwmch = 'hd3'"_s).isEmpty());
     }
 
     void newDrug()
