@@ -317,13 +317,13 @@ void SetGridSumFooters(Grid &grid)
           "rkshl rkje chkshl chkje zhmje psje shpje lshe tcje ykfpje xshsl zdhsje sjsz yisfje shplsje shphsje adtcje "
           "xjtcje tc_bfb lks diaocje jcshl jcje cysyfk hwjcsh hwjcer qchshu qcye xshje czje CashMoney GiveMoney "
           "wkfpje"_s.split(u' ');
-    // In a ledger these run from row to row.
+    // In a ledger these run from row to row; beside what came in, whatever hasn't moved is missing.
     static const QStringList running = u"jcshl jcje hwjcsh hwjcer yshye oldyshye qcye"_s.split(u' ');
-    const bool isLedger = grid.dataset() && grid.dataset()->has(u"djbh");
+    const bool showsMoved = grid.dataset() && (grid.dataset()->has(u"djbh") || grid.dataset()->has(u"rkshl"));
     QList<GridColumn> columns = grid.columns();
     for (GridColumn &column : columns)
         if (summed.contains(column.field, Qt::CaseInsensitive)
-            && !(isLedger && running.contains(column.field, Qt::CaseInsensitive)))
+            && !(showsMoved && running.contains(column.field, Qt::CaseInsensitive)))
             column.footer = GridColumn::Footer::Sum;
     grid.setColumns(columns);
 }

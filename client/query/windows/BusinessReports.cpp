@@ -24,7 +24,7 @@ const QString soldFrom = uR"(
     group by g.spid order by g.spbh)"_s;
 const QString today = u"k.rq = :today"_s, thisMonth = u"k.yjzh = '否'"_s;
 const QString ofSalesOnly = u"成本不含已售商品补退的进价，进销存报表含"_s,
-              ofAll = u"出库金额含已售商品补退的进价，成本利润表不含"_s;
+              ofAll = u"只列有进出的商品，出库含已售商品补退的进价"_s;
 
 // What was there before, what came and went since, and what is there now.
 const QString flowOf = uR"(
