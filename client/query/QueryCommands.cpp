@@ -21,10 +21,10 @@ using namespace Qt::StringLiterals;
 static const QString noGoods = u"查询方案里sql语句确实药品内码和药品编号字段"_s;
 static const QStringList goodsColumns{ u"spid"_s, u"spbh"_s }, documentColumns{ u"lshh"_s, u"djbh"_s };
 
-// On paper and of files.
+// On paper and of files; what stands in brackets is for the screen.
 static QString titleOf(const QueryKind &kind, int page)
 {
-    return QStringList{ kind.title, kind.pages.at(page).title }.join(u' ').trimmed();
+    return QStringList{ kind.title, kind.pages.at(page).title.section(u'(', 0, 0) }.join(u' ').trimmed();
 }
 
 void QueryWindow::obey(const QString &command)
