@@ -893,6 +893,7 @@ create table if not exists tmp_dj_line (
     dw text default '',
     shengccj text default '',
     kcshl numeric default 0,
+    jixing text default '',
     pizhwh text default '',
     bhshl quantity default 0,
     ywyfyl text default '',
