@@ -202,8 +202,9 @@ ReportTemplate listTemplate(
         footer.grows = false;
         totals.items.append(footer);
     }
-    foot.items.append({ .box = { 0, 200, across / 2, 450 }, .text = u"打印时间：[打印日期] [打印时间]"_s });
-    foot.items.append({ .box = { across / 2, 200, across - across / 2, 450 },
+    const QStringList whose{ shop, literal(title), u"打印时间：[打印日期] [打印时间]"_s }; // a page may lie alone
+    foot.items.append({ .box = { 0, 200, across * 4 / 5, 450 }, .text = whose.join(u"　"_s).trimmed() });
+    foot.items.append({ .box = { across * 4 / 5, 200, across - across * 4 / 5, 450 },
         .text = u"第 [页码] 页 共 [总页数] 页"_s,
         .across = Qt::AlignRight });
 
