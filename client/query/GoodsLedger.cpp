@@ -22,13 +22,14 @@ static QueryKind ledgerOf(Session &session, const QString &article)
             where k.spid = :spid and h.zydengji like :zydengji || '%' order by k.plh desc)"_s,
                          .layout = { KeptLayout::OwnColumns, u"dj_shpzy"_s },
                          .columns = { { u"rq"_s, u"日期"_s, 92 }, { u"djbh"_s, u"单据编号"_s, 132 },
-                             { u"danwbh"_s, u"对方单位|编号"_s, 84 }, { u"dwmch"_s, u"对方单位|单位名称"_s, 180 },
+                             { u"huowname"_s, u"货位"_s, 80 }, // whose stock runs on at the right
+                             { u"danwbh"_s, u"对方单位|编号"_s, 84 }, { u"dwmch"_s, u"对方单位|单位名称"_s, 120 },
                              { u"pihao"_s, u"批号"_s, 90 }, { u"rkshl"_s, u"入库|数量"_s, 64 },
                              { u"rkdj"_s, u"入库|进价"_s, 70 }, { u"rkje"_s, u"入库|金额"_s, 84 },
                              { u"chkshl"_s, u"出库|数量"_s, 64 }, { u"dj"_s, u"出库|售价"_s, 70 },
                              { u"xshje"_s, u"出库|销售额"_s, 84 }, { u"hwjcsh"_s, u"货位结存|数量"_s, 76 },
-                             { u"hwjcer"_s, u"货位结存|余额"_s, 84, u"0.00"_s }, { u"huowname"_s, u"货位"_s, 90 },
-                             { u"ml"_s, u"毛利"_s, 70 }, { u"maolv"_s, u"毛利率"_s, 64 } } } } } },
+                             { u"hwjcer"_s, u"货位结存|余额"_s, 84, u"0.00"_s }, { u"ml"_s, u"毛利"_s, 70 },
+                             { u"maolv"_s, u"毛利率"_s, 64 } } } } } },
         .commands
         = { { .caption = u"单据再现(F4)"_s, .name = u"document"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
             { .caption = u"退出(&T)"_s, .name = u"leave"_s, .startsGroup = true } },
