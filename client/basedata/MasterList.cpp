@@ -178,7 +178,9 @@ void TPublicInfo::fillMenu()
 
 void TPublicInfo::showPlace()
 {
-    const QString place = m_classes ? currentClass().caption + u'/' : QString();
+    // What was looked for may lie in any class.
+    const QTreeWidgetItem *const own = m_tree ? m_tree->item(m_rows.text(u"FlfaID")) : nullptr;
+    const QString place = own ? own->text(0) + u'/' : QString();
     m_grid->setFooterNote(u"当前位置: "_s + place + m_rows.text(m_table.nameColumn()));
 }
 
