@@ -195,7 +195,7 @@ create table if not exists mchk (
 comment on table mchk is 'Partners: suppliers, customers and the shop''s own branches, with what is owed';
 create index if not exists mchk_search on mchk using gin (danwbh gin_trgm_ops, zjm gin_trgm_ops, dwmch gin_trgm_ops);
 create unique index if not exists mchk_code on mchk (danwbh) where danwbh <> '';
-create index if not exists mchk_name on mchk (dwmch);
+create index if not exists mchk_name on mchk using hash (dwmch);
 
 create table if not exists lsdtxb (
     duifbsh text primary key,

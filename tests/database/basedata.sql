@@ -9,6 +9,10 @@ order by ZhyID limit 1 \gset
 update Info_banzu set bzname = '晨班' where bzname = :'team';
 select expect('her team', (select custom_bzname from S_Info_ZhiYuan where ZhyID = :'cashier'), '晨班');
 
+-- Names come by pinyin.
+select expect('an, bu, gan', (select string_agg(left(spmch, 1), '' order by spmch) from spkfk
+                              where spmch in ('布洛芬缓释胶囊', '感冒灵颗粒', '阿莫西林胶囊')), '阿布感');
+
 -- An article lies on the shelf that its record names, and on others.
 select spid as goods, jwh as shelf from spkfk where jwh <> '' order by spid limit 1 \gset
 create function shelves(goods text) returns text language sql stable as $$

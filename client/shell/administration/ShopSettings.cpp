@@ -72,7 +72,8 @@ ShopSettings::ShopSettings(Session &session)
     below.addWidget(label);
     below.addWidget(m_wanted);
     below.addStretch();
-    below.addWidget(look::makeLabel(u"修改后立即对所有电脑生效；界面控制只对这台电脑"_s, look::Text::Note));
+    below.addWidget(look::makeLabel(
+        u"修改后对所有电脑生效，标题等界面文字在重新启动后更新；界面控制只对这台电脑"_s, look::Text::Note));
     setFocusProxy(m_grid);
 }
 
@@ -95,7 +96,7 @@ void ShopSettings::read()
         left join setting_rule r using (section, name)
         where name !~ '密钥|appID|appSecret|TYSHXYDM' and value not like 'rsa:%' and section <> '对外接口'
             and section || ' ' || name ilike '%' || :wanted || '%'
-        order by section, name)"_s,
+        order by section collate "zh-x-icu", name collate "zh-x-icu")"_s,
         { { u"wanted"_s, m_wanted->text().trimmed() }, { u"computer"_s, ofThisComputer }, { u"own"_s, asText(own) } });
 }
 

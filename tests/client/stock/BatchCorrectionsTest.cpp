@@ -187,7 +187,7 @@ private slots:
     void countedAlready()
     {
         sheets.shop.database().runScript(R"(
-            insert into spkfk (spid, spbh, spmch) values ('SPM', 'M', 'M');
+            insert into spkfk (spid, spbh, spmch) values ('SPM', 'M', '0M'); -- the first by its name
             insert into hwsp (hw, spid, hwshl) values ('HWI00000001', 'SPM', 10);
             insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao) values
                 ('M1', 'HWI00000001', 'SPM', 4, 'A'), ('M2', 'HWI00000001', 'SPM', 6, 'B');

@@ -10,7 +10,7 @@ class CountSheetsTest : public QObject
 
 private:
     OpenSheets sheets{ registerStock };
-    QString place = sheets.value(u"select max(huowname) from huoweizl join hwsp using (hw) where hwshl > 0"_s);
+    const QString place = u"阴凉柜"_s;
 
 private slots:
     void made()
