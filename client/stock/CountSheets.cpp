@@ -183,8 +183,8 @@ void countNow(WorkSheet &sheet)
                 line.text(u"spmch"), others.first().text(u"shpshl"), isCounted ? line.text(u"shpshl") : u"未盘点"_s)))
         throw Refused();
     mustBeRightBatch(line, now.at(2));
-    line.set({ { u"shpshl"_s, line.number(u"shpshl") }, { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s },
-        { u"PanDian_Flag"_s, u"是"_s }, { u"counted_at"_s, 0 } });
+    line.set({ { u"shpshl"_s, isCounted ? QVariant(line.number(u"shpshl")) : QVariant() },
+        { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s }, { u"PanDian_Flag"_s, u"是"_s }, { u"counted_at"_s, 0 } });
 }
 
 // What the posting leaves alone can't be counted on this sheet any more.

@@ -16,7 +16,7 @@ begin
         new.plh := book.plh;
     end if;
     new.counted_at := coalesce(book.counted_at, nextval('look_serial'));
-    new.shpje := round(new.shpshl * new.chbdj, 2);
+    new.shpje := round(coalesce(new.shpshl, 0) * new.chbdj, 2);
     new.psshl := case when is_counted then new.zhmshl - new.shpshl else 0 end;
     new.psje := case when is_counted then new.zhmje - new.shpje else 0 end;
     return new;

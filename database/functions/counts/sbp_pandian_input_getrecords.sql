@@ -1,6 +1,6 @@
 -- Opens a sheet for counting: its lines, or only those still uncounted, for this workstation. A line that nobody has
--- counted shows the stock of this moment, and each the batch number that the shelf has by now. Of a sheet just made
--- PostgreSQL knows no size yet, and would go through all stock for each of its lines.
+-- counted has no count and shows the stock of this moment; each has the batch number of the shelf by now. Of a sheet
+-- just made PostgreSQL knows no size yet, and would go through all stock for each of its lines.
 create or replace function SBP_PanDian_Input_GetRecords(djbh text, clientid text, pdmx_all text, fdbs text default '',
                                                         mkbh text default 'A') returns void
 language plpgsql set enable_nestloop = off set work_mem = '64MB' as $$
@@ -19,7 +19,7 @@ begin
            m.shpgg, m.shengccj, m.shpchd, m.dw,
            case when c.yes then m.zhmshl else b.zhmshl end, case when c.yes then m.zhmje else b.zhmje end,
            case when c.yes then m.chbdj else coalesce(b.chbdj, m.chbdj) end,
-           m.shpshl, m.shpje, m.psshl, m.psje, m.lshj, m.hshsj, m.sxrq, m.baozhiqi, m.xlh,
+           case when c.yes then m.shpshl end, m.shpje, m.psshl, m.psje, m.lshj, m.hshsj, m.sxrq, m.baozhiqi, m.xlh,
            m.jwhID, m.IsNo_PanDian, '否', m.counted_at, m.plh
     from Base_PanDian_New_mx m join b using (dj_sn)
     cross join lateral (select m.IsNo_PanDian = '是' as yes) c
