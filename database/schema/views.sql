@@ -95,7 +95,7 @@ select 'Z' as biaoshi, 'Z' || lpad(last_value::text, 10, '0') as maxbh from ledg
 
 -- yyyy-mm counts from the first day of the month.
 create or replace view GSP_sxrqyj as
-select g.spbh, g.spmch, g.shpgg, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji,
+select g.spbh, g.spmch, g.shpgg, g.dw, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji,
        to_date(left(p.sxrq, 7), 'yyyy-mm') + coalesce(cast(nullif(substr(p.sxrq, 9), '') as integer), 1) - 1
        - current_date as DaoQiTianShu
 from stock_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw

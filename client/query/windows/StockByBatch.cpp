@@ -6,7 +6,7 @@ using namespace Qt::StringLiterals;
 // What sphwph says, but of batches that are there: after years most are empty. Who stands before the shelf also sees
 // how many of them paid bills have taken that wait for the day's closing.
 static const QString ofBatches = uR"(
-    select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, p.pihao, p.shl, p.waiting, p.rq, m.dwmch, p.sxrq, p.baozhiqi, p.spid
+    select h.huowname, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, p.pihao, p.shl, p.waiting, p.rq, m.dwmch, p.sxrq, p.baozhiqi, p.spid
     from (select b.hw, b.spid, b.pihao, sum(b.shl) as shl, sum(w.shl) as waiting, max(b.rq) as rq, max(b.sxrq) as sxrq, max(b.baozhiqi) as baozhiqi,
                  (max(array[b.rq, b.GuidPiCi, b.pici_dwID]))[3] as dwbh
           from Store_pihao_pici b
@@ -39,8 +39,8 @@ QueryKind stockByBatch(Session &session)
         = { { .lists = { { .statement = ofBatches,
                   .layout = { KeptLayout::OwnColumns, u"KuCun_pici"_s },
                   .columns = { { u"huowname"_s, u"货位名称"_s, 110 }, { u"spbh"_s, u"编号"_s, 84 },
-                      { u"spmch"_s, u"名称"_s, 170 }, { u"shpgg"_s, u"规格"_s, 100 }, { u"shpchd"_s, u"产地"_s, 80 },
-                      { u"pihao"_s, u"批号"_s, 100 }, { u"shl"_s, u"数量"_s, 70 },
+                      { u"spmch"_s, u"名称"_s, 170 }, { u"shpgg"_s, u"规格"_s, 100 }, { u"dw"_s, u"单位"_s, 44 },
+                      { u"shpchd"_s, u"产地"_s, 80 }, { u"pihao"_s, u"批号"_s, 100 }, { u"shl"_s, u"数量"_s, 70 },
                       { .field = u"waiting"_s,
                           .title = u"其中已售待日清"_s,
                           .width = 108,

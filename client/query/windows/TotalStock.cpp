@@ -80,6 +80,7 @@ QueryKind totalStock(Session &session)
         [](QueryWindow &window) {
             window.fields()->setValues({ { u"found"_s, QString() }, { u"jingd"_s, QString() } });
         },
+        .onRead = [](QueryWindow &window) { window.grid(0).setFooterNote(u"周、月、年销量是上次统计时的"_s); },
         .onCommand =
             [](QueryWindow &window, const QString &command) {
                 if (command == u"find")

@@ -4,6 +4,7 @@
 #include "client/retail/monitor/Reconciliation.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
 
 using namespace Qt::StringLiterals;
 
@@ -81,13 +82,18 @@ QueryKind retailMonitor(Session &session)
             { .caption = u"商品明细数据导出"_s, .name = u"export"_s },
             { .caption = u"退出"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
-        .onCommand = [](QueryWindow &window, const QString &command) {
-            Session &session = window.session();
-            window.run(); // tills have sold since; the receipt says all until now
-            window.rows(1).open(session.database().run(byTender, { { u"today"_s, session.today() } }));
-            if (command == u"print")
-                printReconciliation(&window, session, window.grid(1));
-            else
-                designReconciliation(&window, session, window.grid(1));
-        } };
+        .onRead =
+            [](QueryWindow &window) {
+                window.grid(0).setFooterNote(u"截至 "_s + window.session().now().toString(u"HH:mm:ss"));
+            },
+        .onCommand =
+            [](QueryWindow &window, const QString &command) {
+                Session &session = window.session();
+                window.run(); // tills have sold since; the receipt says all until now
+                window.rows(1).open(session.database().run(byTender, { { u"today"_s, session.today() } }));
+                if (command == u"print")
+                    printReconciliation(&window, session, window.grid(1));
+                else
+                    designReconciliation(&window, session, window.grid(1));
+            } };
 }
