@@ -339,10 +339,12 @@ void TFrmLs_pos_refund::clearPaidBack()
                                     "lshh_hj => :lshh_hj, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s,
                                       m_paidBack },
         [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
-    const QList<Rows> receipt = read(receiptAnywhere(m_paidBack.value(u"lshh").toString()));
+    const SoldBill made = billFound(read(receiptAnywhere(m_paidBack.value(u"lshh").toString())));
     m_paidBack = {};
     beginAnew();
-    m_receipts.handOut(billFound(receipt), [this](const QString &text) { tell(this, text); });
+    if (!made.head.isEmpty())
+        m_grid->setEmptyText(u"已退款 %1 元"_s.arg(asMoney(-made.head.first().number(u"sshje"))));
+    m_receipts.handOut(made, [this](const QString &text) { tell(this, text); });
 }
 
 void TFrmLs_pos_refund::designReceipt()

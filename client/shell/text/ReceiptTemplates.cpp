@@ -45,7 +45,7 @@ const QList<TextFile> files{ { u"POSdevice.INI"_s, uR"([打印小票]
     { u"商品明细.txt"_s, uR"(formatS('%.32s',[spmch])
 formatS('%-14.14s',[shpgg])+' 批号'+formatS('%.13s',[pihao])
 formatS('%.32s',[shengccj])
-formatN('%8g',[dj])+' x '+formatN('%-6g',[shl])+formatN('%15.2f',[sshje])
+formatN('%8g',[dj])+' x '+formatN('%4g',[shl])+formatS('%-4.4s',[dw])+formatN('%13.2f',[sshje])
 )"_s },
     { u"付款方式分类汇总.txt"_s, uR"(formatS('%-16.16s',[jsfsmch])+formatN('%16.2f',[sshje])
 )"_s },
