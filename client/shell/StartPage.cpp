@@ -49,7 +49,7 @@ class KeyCard : public QWidget
 public:
     KeyCard(const QString &title, const QList<Key> &keys)
     {
-        setFixedSize(244, 236);
+        setFixedSize(244, 272);
         auto *const grid = new QGridLayout(this);
         grid->setContentsMargins(16, 10, 12, 12);
         grid->setColumnMinimumWidth(0, 76);
@@ -87,14 +87,15 @@ StartPage::StartPage(const QString &program, QWidget *parent)
     auto *const cards = new QHBoxLayout;
     cards->setSpacing(16);
     cards->addWidget(new KeyCard(u"所有窗口"_s,
-        { { u"Enter"_s, u"到下一格"_s }, { u"↑ ↓"_s, u"上一格、下一格"_s }, { u"Esc"_s, u"取消并关闭对话框"_s },
-            { u"Alt+字母"_s, u"按钮上括号里的字母"_s }, { u"Ctrl+A"_s, u"全选"_s } }));
+        { { u"Enter"_s, u"到下一格"_s }, { u"↑ ↓"_s, u"上一格、下一格"_s }, { u"F4"_s, u"打开下拉列表"_s },
+            { u"F10"_s, u"到工具栏"_s }, { u"Alt+字母"_s, u"按钮上括号里的字母"_s },
+            { u"Esc"_s, u"取消并关闭对话框"_s } }));
     cards->addWidget(new KeyCard(u"零售POS收款"_s,
         { { u"F2"_s, u"选择销售员"_s }, { u"F3"_s, u"会员卡选择"_s }, { u"F8"_s, u"单品折扣"_s },
-            { u"F10"_s, u"零售挂账"_s }, { u"F12"_s, u"收款"_s } }));
+            { u"F10"_s, u"零售挂账"_s }, { u"Ctrl+L"_s, u"录入处方"_s }, { u"F12"_s, u"收款"_s } }));
     cards->addWidget(new KeyCard(u"单据与资料"_s,
-        { { u"F6"_s, u"商品帐页"_s }, { u"双击"_s, u"编辑当前记录"_s }, { u"Alt+A"_s, u"增加"_s },
-            { u"Alt+S"_s, u"保存"_s }, { u"Alt+Q"_s, u"退出"_s } }));
+        { { u"F6"_s, u"商品帐页"_s }, { u"双击"_s, u"编辑当前记录"_s }, { u"Ctrl+A"_s, u"全选"_s },
+            { u"Alt+A"_s, u"增加"_s }, { u"Alt+S"_s, u"保存"_s }, { u"Alt+Q"_s, u"退出"_s } }));
 
     auto *const grid = new QGridLayout(this);
     grid->setRowStretch(0, 2);
