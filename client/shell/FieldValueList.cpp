@@ -3,7 +3,10 @@
 #include "client/shell/RecordForm.h"
 
 #include <QAction>
+#include <QCollator>
 #include <QListWidget>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -51,7 +54,7 @@ std::optional<QStringList> chosenFieldValues(
     QWidget *at, Session &session, const QString &field, const QStringList &ticked)
 {
     QStringList values = fieldValues(session, field);
-    values.sort();
+    std::ranges::sort(values, QCollator(QLocale(QLocale::Chinese, QLocale::China)));
     TFrmInfo_FieldValueListView list(at, values, ticked);
     return list.exec() == QDialog::Accepted ? std::optional(list.ticked()) : std::nullopt;
 }

@@ -7,6 +7,7 @@
 #include "platform/widgets/TypedDate.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QCompleter>
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -16,6 +17,9 @@
 #include <QStyleOption>
 #include <QTreeView>
 #include <QValidator>
+
+#include <memory>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -186,10 +190,18 @@ void DialogField::keyPressEvent(QKeyEvent *event)
 {
     const bool types
         = !event->text().isEmpty() && event->text().at(0).isPrint() && event->modifiers() <= Qt::ShiftModifier;
-    if (types && !isReadOnly())
-        guarded(this, [this] { drop(); });
-    else
-        PickField::keyPressEvent(event);
+    if (!types || isReadOnly())
+        return PickField::keyPressEvent(event);
+    // Whoever types into the box means what the dialog asks for: the first letter comes along.
+    const std::unique_ptr<QKeyEvent> letter(event->clone());
+    bool isPassedOn = false;
+    const QObject whileOpen;
+    connect(qApp, &QApplication::focusChanged, &whileOpen, [&, here = window()](QWidget *, QWidget *now) {
+        const bool takesText = qobject_cast<QLineEdit *>(now) || qobject_cast<QAbstractItemView *>(now);
+        if (takesText && now->window() != here && !std::exchange(isPassedOn, true))
+            QApplication::sendEvent(now, letter.get());
+    });
+    guarded(this, [this] { drop(); });
 }
 
 LookupField::LookupField(const QString &name, QWidget *parent)

@@ -15,6 +15,7 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QListWidget>
 
 using namespace Qt::StringLiterals;
 
@@ -228,6 +229,15 @@ private slots:
         for (const Definition definition(session, u"603"_s); const Rows::Row box : definition.heads())
             if (box.text(u"isnull") == u"Y" && form.document().text(box.text(u"fieldname")).isEmpty())
                 form.document().head().set(box.text(u"fieldname"), u"清咽滴丸"_s);
+        form.findChild<QWidget *>(u"businessscope"_s)->setFocus();
+        {
+            const Answer scopes(u"字段值列表"_s, [] {
+                const auto *const list = QApplication::activeModalWidget()->findChild<QListWidget *>();
+                QTRY_COMPARE(list->currentItem()->text(), u"化学药"_s); // what opens the list is looked for there
+                press(u"Escape"_s);
+            });
+            type(u"化"_s);
+        }
         form.findChild<QWidget *>(u"dwmch"_s)->setFocus();
         press(u"Ctrl+A"_s);
         type(u"hd3"_s);
