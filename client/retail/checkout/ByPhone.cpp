@@ -25,7 +25,7 @@ public:
         const Session &session = m_place.session;
         const QString provider = paymentProvider(session, m_place.isRefund() ? origin() : QString());
         if (PaymentGateway(session, provider).merchant().isEmpty())
-            throw Refused(u"移动支付商户号不允许为空!"_s);
+            throw Refused(u"移动支付商户号不允许为空!请在系统管理的“收钱吧支付设置”里填写"_s);
         if (m_place.isRefund() && m_place.bill.refundedSale.isEmpty())
             throw Refused(u"退款原单号不能为空,请重新退款!"_s);
         if (!m_place.isRefund() && amount <= 0)
