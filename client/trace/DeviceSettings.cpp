@@ -90,7 +90,9 @@ void DeviceSettings::store()
     m_session.database().transaction([&] {
         m_session.changeSetting(section, inUse, m_inUse->text());
         for (Field *const field : fields.fields())
-            if (accounts.contains(field->name()))
+            if (!field->hasChanges())
+                continue; // a colleague may have changed it
+            else if (accounts.contains(field->name()))
                 storeSecretSetting(m_session, section, field->name(), field->text());
             else
                 m_session.changeSetting(section, field->name(), field->text());
@@ -155,7 +157,9 @@ private:
         m_form->fields().collect();
         m_session.database().transaction([this] {
             for (Field *const field : m_form->fields().fields())
-                if (isSecret(*field))
+                if (!field->hasChanges())
+                    continue;
+                else if (isSecret(*field))
                     storeSecretSetting(m_session, outside, field->name(), field->text());
                 else
                     m_session.changeSetting(outside, field->name(), field->text());

@@ -192,12 +192,15 @@ void TFrmshouqianba_Options::storeAccount(FieldGroup &fields)
         typed.set(u"SecretKey"_s, deciphered(m_session, rows.first().text(u"SecretKey")));
     }
     typed.set(u"SecretKey"_s, enciphered(m_session, typed.value(u"SecretKey").toString()));
+    QStringList changes{ u"SecretKey = excluded.SecretKey"_s }; // the rest is as colleagues have left it
+    for (const Field *const field : fields.fields())
+        if (field->hasChanges() && field->name() != u"SecretKey")
+            changes += u"%1 = excluded.%1"_s.arg(field->name());
     m_session.database().run(uR"(
         insert into S_ConfigMobilePay (PayName, PayType, AppID, SecretKey, MerchantID, cashier_id)
         values ('付呗', '刷卡支付', :AppID, :SecretKey, :MerchantID, :cashier_id)
-        on conflict (PayName, PayType) do update
-        set AppID = excluded.AppID, SecretKey = excluded.SecretKey,
-            MerchantID = excluded.MerchantID, cashier_id = excluded.cashier_id)"_s,
+        on conflict (PayName, PayType) do update set )"_s
+            + changes.join(u", "_s),
         typed);
     fields.setStored();
     tell(this, u"付呗商户账号保存成功！"_s, Sign::Info);

@@ -56,8 +56,8 @@ void TFrmmsfx_set::fetchFirm()
     FieldGroup &firm = m_firm->fields();
     try {
         const TParcel reply = askTracePlatform(this, u"getentinfo"_s, { { u"ent_name"_s, firm.text(u"ent_name") } });
-        firm.setText(u"ent_id", reply.text(u"ent_id"));
-        firm.setText(u"ref_ent_id", reply.text(u"ref_ent_id"));
+        for (const QString &id : { u"ent_id"_s, u"ref_ent_id"_s })
+            firm.field(id)->restate(reply.text(id)); // not stored yet
     } catch (const Refused &refused) {
         throw withCompanyAdvice(refused);
     }
@@ -67,6 +67,7 @@ void TFrmmsfx_set::save()
 {
     const bool isOn = m_isOn->isChecked();
     Values values;
+    QStringList changes; // the rest is as colleagues have left it
     bool isKnown = true;
     for (Field *const field : m_firm->fields().fields()) {
         if (isOn && field->text().isEmpty()) {
@@ -75,16 +76,16 @@ void TFrmmsfx_set::save()
         }
         isKnown = isKnown && !field->text().isEmpty();
         values.set(field->name(), field->text());
+        if (field->hasChanges())
+            changes += u"%1 = :%1"_s.arg(field->name());
     }
+    if (m_firm->field(u"ent_name")->hasChanges())
+        changes += u"fdmch = :ent_name"_s;
     Database &database = m_session.database();
     database.transaction([&] {
         m_session.changeSetting(section, inUse, m_isOn->text());
-        if (isKnown) // a shop that doesn't use it keeps its name
-            database.run(
-                u"update Chain_Info_FenDian set ent_name = :ent_name, ent_id = :ent_id, ref_ent_id = :ref_ent_id, "
-                "fdmch = case when ent_name is distinct from :ent_name then :ent_name else fdmch end "_s
-                    + ofHeadOffice,
-                values);
+        if (isKnown && !changes.isEmpty()) // a shop that doesn't use it keeps its name
+            database.run(u"update Chain_Info_FenDian set %1 %2"_s.arg(changes.join(u", "_s), ofHeadOffice), values);
     });
     m_firm->fields().setStored();
     m_isOn->setStored();

@@ -403,7 +403,7 @@ class TypedSweep : public QObject, Walk
         const QString place = contentOf(window).key(own);
         if (own.isEmpty() || place.isEmpty())
             return;
-        for (const QString &mark : saved.marks)
+        for (const QString &mark : marksIn(saved.content))
             if (stored(saved.since, { hers }).isEmpty() && mark != saved.content.value(place))
                 shop->database().run(u"select retype(:since, :old, :new, :others)"_s,
                     { { u"since"_s, saved.since }, { u"old"_s, mark }, { u"new"_s, hers },
@@ -415,7 +415,7 @@ class TypedSweep : public QObject, Walk
         const QStringList now = stored(saved.since, { own, hers });
         if (qEnvironmentVariableIsSet("WAYS"))
             qInfo().noquote() << way() << u"together"_s << place << now.join(u' ') << m_typist->heard.join(u'|');
-        if (now.contains(own) && !now.contains(hers))
+        if (!now.contains(hers))
             fault(u"takes back what a colleague has changed"_s);
         if (m_typist->heard.join(u' ').contains(u"刚被别人"))
             fault(u"quarrels about "_s + place);

@@ -152,7 +152,7 @@ private slots:
             press(u"Alt+G"_s);
         }
         press(u"Space"_s); // where the cursor stands
-        window.findChild<TextField *>(u"ent_name"_s)->Field::setText(u"松汀大药房"_s);
+        window.findChild<TextField *>(u"ent_name"_s)->restate(u"松汀大药房"_s); // as when it is typed
         {
             const Answer missing(u"码上放心企业ID不能为空"_s);
             press(u"Alt+S"_s);
