@@ -53,9 +53,8 @@ begin
         done := done + partner.due;
         insert into cwk (djbh, djbs, djlx, rq, dwbh, zhy, hsje, je, sjsz, jsfsid, bm, ywy, username, zydengji, fdbs,
                          dj_chonghong)
-        select number, djbs, djlx, case SBP_js_dj.rq when '' then to_char(clock_timestamp(), 'yyyy-mm-dd')
-                                        else picked_day(SBP_js_dj.rq) end, partner.dwbh, '结算', partner.settled,
-                                        received, received,
+        select number, djbs, djlx, case SBP_js_dj.rq when '' then booking_day() else picked_day(SBP_js_dj.rq) end,
+               partner.dwbh, '结算', partner.settled, received, received,
                coalesce((select min(m.jsfsid) from tmp_jsmxk m where m.clientid = SBP_js_dj.clientid), ''),
                coalesce(nullif(SBP_js_dj.bm, ''), partner.bm), coalesce(nullif(SBP_js_dj.ywy, ''), partner.ywy),
                username, data_level(username), fdbs, '否';

@@ -35,7 +35,7 @@ begin
     settlement.djbh := ndjbh;
     settlement.kaipiaodjbh := ydjbh;
     settlement.djlx := case settlement.djbs when 'XSJ' then '241' else '141' end;
-    settlement.rq := to_char(clock_timestamp(), 'yyyy-mm-dd');
+    settlement.rq := booking_day();
     settlement.zhy := '结算冲红';
     settlement.username := coalesce(nullif(SBP_jsd_ch.username, ''), settlement.username);
     settlement.hsje := -settlement.hsje;

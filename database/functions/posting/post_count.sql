@@ -21,7 +21,7 @@ begin
     select coalesce(sum(s.chkje), 0) into cost from splsk s where s.djbh = post_count.djbh;
     insert into cwk (djbh, djbs, djlx, rq, zhy, je, hsje, chbje, ml, bm, ywy, username, fdbs, zydengji)
     select djbh, 'CPD', case when exists (select from pdhz h where h.djbh = post_count.djbh) then '324' else '323' end,
-           coalesce(nullif(post_count.rq, ''), to_char(clock_timestamp(), 'yyyy-mm-dd')), '盘点记账',
+           coalesce(nullif(post_count.rq, ''), booking_day()), '盘点记账',
            total, total, cost, -cost, bm, ywy, username, fdbs, data_level(username);
     perform show_looks(djbh);
     perform write_log(username, '商品盘点', '盘点记账 ' || djbh, fdbs);
