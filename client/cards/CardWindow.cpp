@@ -5,7 +5,6 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "platform/widgets/Scans.h"
 
 #include <QHBoxLayout>
 #include <QPushButton>
@@ -50,27 +49,19 @@ CardWindow::CardWindow(Session &session, const CardWork &work)
     connect(save, &QPushButton::clicked, commands().add({ .caption = u"保存"_s, .work = [this] { this->save(); } }),
         &QAction::trigger);
     fields().onEnd = [save] { save->setFocus(); };
-    fields().onKey = [this, save](Field &field, const QKeyEvent &key) {
+    const auto find = [this] {
+        if (findCard(this, m_session, fields(), m_work.search))
+            fields().focus(*fields().field(m_work.first));
+    };
+    takeCards(this, m_session, fields(), find);
+    fields().onKey = [this, save, find](Field &field, const QKeyEvent &key) {
         const bool isCard = field.name() == u"CardCode";
         if ((key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)
             || (!isCard && !m_work.last.contains(field.name())))
             return false;
-        if (!isCard)
-            save->setFocus();
-        else if (!field.text().isEmpty())
-            takeCard();
+        isCard ? find() : save->setFocus();
         return true;
     };
-    for (const Field *const field : fields().fields()) // a remark or a password may look like the number of a card
-        if (!dynamic_cast<const NumberField *>(field))
-            acceptScans(field->widget());
-    takeKnownScans( // onto an amount, or onto 保存
-        this,
-        [this](const QString &code) {
-            fields().setText(u"CardCode", code);
-            takeCard();
-        },
-        [this](const QString &code) { return isCard(m_session, code); });
     m_form->setMaximumWidth(widthOfForm);
     add(m_form);
     QHBoxLayout &buttons = addStrip();
@@ -82,26 +73,10 @@ CardWindow::CardWindow(Session &session, const CardWork &work)
     keepTyped([this] { return hasTyped(); });
 }
 
-void CardWindow::takeCard()
-{
-    fields().focus(*fields().field(u"CardCode")); // when there is none, the next one is typed over it
-    if (findCard(this, m_session, fields(), m_work.search))
-        fields().focus(*fields().field(m_work.first));
-}
-
 bool CardWindow::hasTyped()
 {
     return std::any_of(m_work.fields.cbegin(), m_work.fields.cend(),
         [this](const FieldSpec &spec) { return fields().field(spec.name)->hasChanges(); });
-}
-
-double CardWindow::number(QStringView field)
-{
-    constexpr double most = 1e9;
-    const double number = text(field).toDouble();
-    if (std::abs(number) >= most)
-        refuse(field, u"“%1”是电话号码或条码，不是金额，请重新填写"_s.arg(text(field)));
-    return number;
 }
 
 void CardWindow::refuse(QStringView field, const QString &text)

@@ -30,14 +30,13 @@ public:
     Session &session() const { return m_session; }
     FieldGroup &fields() { return m_form->fields(); }
     QString text(QStringView field) { return fields().text(field); }
-    double number(QStringView field); // refuses what was scanned over an amount
+    double number(QStringView field) { return text(field).toDouble(); }
     [[noreturn]] void refuse(QStringView field, const QString &text); // and goes there
     // Posts under a key that stays the same until the amounts are gone from the window. Pressed again after an answer,
     // or the card after it, got lost, it counts once. What it returns is the key.
     QString postOnce(const std::function<QString()> &draw, const std::function<void(const QString &key)> &post);
 
 private:
-    void takeCard(); // whose number or name stands in its field
     void save();
     void empty(); // what was typed besides the card
     bool hasTyped();

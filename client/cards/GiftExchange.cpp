@@ -126,12 +126,15 @@ WorkSheetKind giftExchange(Session &)
         .sideWidth = 420,
         .onOpened =
             [](WorkSheet &sheet) {
-                sheet.head().onKey = [&sheet](Field &field, const QKeyEvent &key) {
+                const auto find = [&sheet] {
+                    if (findCard(&sheet, sheet.session(), sheet.head(), search))
+                        SideList::of(sheet).grid().setFocus();
+                };
+                takeCards(&sheet, sheet.session(), sheet.head(), find);
+                sheet.head().onKey = [find](Field &field, const QKeyEvent &key) {
                     if (field.name() != u"CardCode" || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
                         return false;
-                    sheet.head().focus(field); // when there is none, the next one is typed over it
-                    if (!field.text().isEmpty() && findCard(&sheet, sheet.session(), sheet.head(), search))
-                        SideList::of(sheet).grid().setFocus();
+                    find();
                     return true;
                 };
                 sheet.setFocusProxy(sheet.head().field(u"CardCode")->widget());

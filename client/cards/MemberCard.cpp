@@ -1,10 +1,12 @@
 #include "client/cards/MemberCard.h"
 
+#include "client/shell/GoodsScan.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/FieldGroup.h"
+#include "platform/widgets/Scans.h"
 
 using namespace Qt::StringLiterals;
 
@@ -34,10 +36,23 @@ Values chooseCard(QWidget *at, Session &session, const QString &typed, const Car
 
 bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearch &search)
 {
+    if (fields.text(u"CardCode").isEmpty())
+        return false;
+    fields.focus(*fields.field(u"CardCode"));
     const Values card = chooseCard(at, session, fields.text(u"CardCode"), search);
     if (!card.isEmpty())
         show(fields, card);
     return !card.isEmpty();
+}
+
+void takeCards(QWidget *window, Session &session, FieldGroup &fields, const std::function<void()> &find)
+{
+    const auto take = [&session, &fields, find](const QString &code) {
+        fields.setText(u"CardCode", code);
+        showCard(session, fields);
+        find();
+    };
+    takeKnownScans(window, take, [&session](const QString &code) { return isCard(session, code); });
 }
 
 void showCard(Session &session, FieldGroup &fields)
@@ -46,13 +61,4 @@ void showCard(Session &session, FieldGroup &fields)
         u"select * from Base_Info_Card where CardCode = upper(:code) and CardCode <> '' order by beactive desc limit 1"_s,
         { { u"code"_s, fields.text(u"CardCode") } });
     show(fields, found.isEmpty() ? Values() : found.first().values());
-}
-
-bool isCard(Session &session, const QString &code)
-{
-    return !session.database()
-                .run(u"select from Base_Info_Card where beactive = '是' and (CardCode = upper(:code) or PhoneNumber = :code) "
-                     "limit 1"_s,
-                    { { u"code"_s, code } })
-                .isEmpty();
 }

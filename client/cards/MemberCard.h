@@ -2,6 +2,8 @@
 
 #include "platform/data/Values.h"
 
+#include <functional>
+
 class FieldGroup;
 class QWidget;
 class Session;
@@ -16,9 +18,9 @@ struct CardSearch
 
 // Looks for a number, a part of the phone or of the mnemonic. Empty when the user leaves the list.
 Values chooseCard(QWidget *at, Session &session, const QString &typed, const CardSearch &search);
-// The same for what stands as CardCode; false when it stays.
+// The same for what stands as CardCode; false when it stays, marked, and the next one replaces it.
 bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearch &search);
+// A card scanned in this window becomes its CardCode, whatever has the focus, as if `find` followed an Enter there.
+void takeCards(QWidget *window, Session &session, FieldGroup &fields, const std::function<void()> &find);
 // The card with the very number that stands there, as it is now; no field keeps what belongs to another one.
 void showCard(Session &session, FieldGroup &fields);
-// Its number, or its holder's phone.
-bool isCard(Session &session, const QString &code);

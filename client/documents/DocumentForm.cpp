@@ -14,7 +14,6 @@
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
-#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Page.h"
 #include "platform/widgets/Scans.h"
@@ -86,7 +85,9 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     setContent(m_grid);
     takeGoodsScans(
         this, session, [this](const QString &code) { addScanned(code); },
-        [this] { return m_definition.mayAppend() && m_document.reversed.isEmpty(); });
+        [this] {
+            return m_document.lines().has(u"spbh") && m_definition.mayAppend() && m_document.reversed.isEmpty();
+        });
     if (DeviceScan::isUsed(m_document))
         add(new DeviceStrip(m_document, m_lineEntry, m_clerk));
     add(m_totals = new TotalsPanel(shownTotals(m_session, m_definition)));
@@ -299,7 +300,8 @@ void Tdj_design_frm::addScanned(const QString &code)
         guarded(this, [&, this] {
             m_document.lines().append();
             m_grid->setCurrentField(u"spbh"_s);
-            KeptKeys::type(code + u'\r');
+            m_document.lines().enter(u"spbh"_s, code); // by no key: a refused box of the head takes the focus back
+            leaveCell(u"spbh"_s);
         });
     });
 }

@@ -5,6 +5,19 @@
 
 using namespace Qt::StringLiterals;
 
+static const QString card = u"会员卡"_s;
+
+static QString nameOf(Session &session, const QString &code)
+{
+    return session.database()
+        .run(uR"(
+            select case when exists (select from Base_Info_Card where CardCode = upper(:code) or PhoneNumber = :code) then :card
+                        when exists (select from spkfk where :code in (sptm, spbh)) then '商品' else '' end as name)"_s,
+            { { u"code"_s, code }, { u"card"_s, card } })
+        .first()
+        .text(u"name");
+}
+
 void takeGoodsScans(QWidget *window, Session &session, const std::function<void(const QString &barcode)> &add,
     const std::function<bool()> &mayAdd)
 {
@@ -14,4 +27,11 @@ void takeGoodsScans(QWidget *window, Session &session, const std::function<void(
                     .run(u"select from spkfk where sptm = :code limit 1"_s, { { u"code"_s, code } })
                     .isEmpty();
     });
+}
+
+bool isCard(Session &session, const QString &code) { return nameOf(session, code) == card; }
+
+void nameCodes(QWidget *window, Session &session)
+{
+    nameScans(window, [&session](const QString &code) { return nameOf(session, code); });
 }

@@ -6,6 +6,10 @@
 class QWidget;
 class Session;
 
+// What codes stand for in all windows below this one.
+void nameCodes(QWidget *window, Session &session);
+bool isCard(Session &session, const QString &code); // or a member's telephone
+
 // In this window a scanned article belongs to the lines, whatever has the focus: a remark, a quantity, a button.
 void takeGoodsScans(QWidget *window, Session &session, const std::function<void(const QString &barcode)> &add,
     const std::function<bool()> &mayAdd);

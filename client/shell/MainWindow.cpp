@@ -4,6 +4,7 @@
 #include "client/shell/DatabaseBackup.h"
 #include "client/shell/DeviceDatabase.h"
 #include "client/shell/Emblem.h"
+#include "client/shell/GoodsScan.h"
 #include "client/shell/Login.h"
 #include "client/shell/Manual.h"
 #include "client/shell/ModuleLibrary.h"
@@ -112,6 +113,7 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
 {
     setWindowTitle(title);
     resize(1366, 697);
+    nameCodes(this, session);
 
     m_tabs = new QTabWidget;
     m_tabs->setObjectName(u"rzpgcntrl_Main"_s);

@@ -9,6 +9,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QAbstractItemView>
 #include <QKeyEvent>
@@ -77,6 +78,8 @@ GoodsMatching::GoodsMatching(Session &session, Member member)
             FieldForm::Head);
     add(form);
     m_fields = &form->fields();
+    for (const QStringView scanned : { u"code", u"goods" })
+        acceptScans(m_fields->field(scanned)->widget());
     m_fields->field(u"code")->onEdited = [this] { forget(); }; // they belonged to another code
     m_fields->onKey = [this](const Field &field, const QKeyEvent &key) { return keyInBox(field, key); };
 

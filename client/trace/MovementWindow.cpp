@@ -7,6 +7,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
+#include "platform/widgets/Scans.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -89,6 +90,7 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
         FieldForm::Head);
     add(form);
     m_fields = &form->fields();
+    acceptScans(m_fields->field(u"edt_TraceCode")->widget());
     m_fields->onKey = [this](Field &field, QKeyEvent &key) {
         const bool isScanned
             = field.name() == u"edt_TraceCode" && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter);

@@ -10,7 +10,6 @@
 #include "client/shell/text/Pieces.h"
 #include "platform/data/Soon.h"
 #include "platform/widgets/Guard.h"
-#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/LookPaint.h"
 #include "platform/widgets/Message.h"
@@ -628,19 +627,19 @@ void WorkSheet::goToTyped()
             return m_grid->setCurrentField(column);
 }
 
-// It belongs to the finder, or into a new line. What is wrong in the head is told first: a field that refuses to be left
-// would send it to its message, and from there it would come back for ever.
+// It belongs to the finder, or into a new line. No key is sent there: a field of the head that refuses to be left has
+// the focus by then, or its message.
 void WorkSheet::findScanned(const QString &code)
 {
     soon(this, [this, code] {
         guarded(this, [&, this] {
-            head().collect();
             m_lines.settle();
-            if (m_kind.mayAppend)
-                startLine();
-            else
-                m_finder->setFocus();
-            KeptKeys::type(code + u'\r');
+            if (!m_kind.mayAppend)
+                return find(m_kind.finders.first(), code);
+            startLine();
+            const QString column = m_grid->currentField();
+            m_lines.enter(column, code);
+            moveOn(column);
         });
     });
 }

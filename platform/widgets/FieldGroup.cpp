@@ -11,6 +11,8 @@
 #include <QKeyEvent>
 #include <QScopedValueRollback>
 
+using namespace Qt::StringLiterals;
+
 FieldGroup::FieldGroup(QWidget *window)
     : QObject(window)
     , m_window(window)
@@ -157,6 +159,8 @@ void FieldGroup::write(Field &field)
             field.setModified(true); // or it would keep the form in which it was typed
             fill(field, Again);
         } else if (dynamic_cast<NumberField *>(&field)) {
+            if (isScannedCode(field.text()))
+                throw Refused(u"%1要填写数字，刚才扫入的是条码 %2，请重新填写！"_s.arg(field.caption(), field.text()));
             field.restate(field.text()); // 5 yuan become 5.00
         }
         field.setModified(false);

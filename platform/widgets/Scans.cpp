@@ -4,6 +4,7 @@
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/KeptKeys.h"
+#include "platform/widgets/Message.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -14,12 +15,16 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QTableView>
 #include <QTimer>
 #include <QWindow>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int betweenKeys = 50; // milliseconds; nobody types a whole code that fast
+constexpr int forEachKey = 80; // on average, also with a slow scanner
 constexpr int beforeEnter = 200; // after a whole code
 constexpr qsizetype shortestCode = 6;
 constexpr qsizetype shortestBarcode = 12; // that is told from a telephone number
@@ -88,6 +93,18 @@ std::optional<Wants> said(const QWidget *focus)
     for (const QWidget *each = focus; each; each = each->isWindow() ? nullptr : each->parentWidget())
         if (const QVariant wants = each->property(accepting); wants.isValid())
             return wants.value<Wants>();
+    return {};
+}
+
+using NameOfCode = std::function<QString(const QString &)>;
+constexpr auto naming = "namesScans";
+
+// Of the program's window, from any dialog over it.
+NameOfCode nameOfCodes(const QWidget *focus)
+{
+    for (const QWidget *each = focus; each; each = each->parentWidget())
+        if (const QVariant name = each->property(naming); name.isValid())
+            return name.value<NameOfCode>();
     return {};
 }
 
@@ -289,6 +306,10 @@ struct Typed
     bool wasModified = false;
     bool wasMarked = false; // to be replaced by what is typed next
     QString text;
+    quint64 began = 0, ended = 0; // when the keys were pressed, however late they arrive
+
+    bool isLongBefore(const QKeyEvent &key) const { return ended > 0 && key.timestamp() > ended + beforeEnter; }
+    bool isScanned() const { return ended <= began + forEachKey * quint64(text.size()); }
 };
 Typed typed;
 
@@ -354,15 +375,52 @@ void takeOut(QWidget *place, const QString &code, bool isAfterText)
         line->selectAll();
 }
 
-// With its Enter a code is the taker's, whatever has the focus: a number, a remark, a button.
-bool endsCode(const Taker &taker, QWidget *focus)
+// Whether letters stay there.
+bool isText(QWidget *focus)
 {
-    const QString text = std::exchange(typed.text, {});
-    const std::optional<Wants> wanted = said(focus);
-    if (text.size() < shortestCode || (wanted && (!*wanted || (*wanted)(text))))
+    const QLineEdit *const line = lineIn(focus);
+    const auto *const memo = qobject_cast<QPlainTextEdit *>(focus);
+    return line ? !line->isReadOnly() : memo && !memo->isReadOnly();
+}
+
+// What is typed there finds something, or is nobody's business.
+bool isForAnyText(QWidget *focus)
+{
+    const QLineEdit *const line = lineIn(focus);
+    const QWidget *const viewport = focus->parentWidget();
+    const bool isCell = viewport && qobject_cast<QTableView *>(viewport->parentWidget());
+    return dynamic_cast<PickField *>(focus) || dynamic_cast<LookupField *>(focus)
+        || (line && ((!Field::of(focus) && !isCell) || line->echoMode() != QLineEdit::Normal));
+}
+
+// The window has no use for it. It says so instead of taking it for a text, or its Enter for an answer.
+bool refusesCode(QWidget *focus, const QString &code)
+{
+    const NameOfCode nameOf = nameOfCodes(focus);
+    if (!nameOf || code.size() < shortestCode || isForAnyText(focus))
         return false;
-    const std::optional<qsizetype> start = codeIn(taker, text);
-    if (!start && !qobject_cast<QAbstractButton *>(focus))
+    QString name;
+    guarded(focus, [&] { name = nameOf(code); });
+    if (name.isEmpty() && isText(focus))
+        return false;
+    takeOut(focus, code, false);
+    tellSoon(focus->window(), u"刚才扫描的%1 %2 不能录入到这里"_s.arg(name.isEmpty() ? u"条码"_s : name, code),
+        isText(focus) ? focus : nullptr);
+    return true;
+}
+
+// With its Enter a code is the taker's, whatever has the focus: a number, a remark, a button.
+bool endsCode(const std::optional<Taker> &taker, QWidget *focus)
+{
+    const QString text = typed.text;
+    const std::optional<Wants> wanted = said(focus);
+    if (text.size() < shortestCode || !typed.isScanned() || (wanted && (!*wanted || (*wanted)(text))))
+        return false;
+    const std::optional<qsizetype> start = taker ? codeIn(*taker, text) : std::nullopt;
+    const bool isOnButton = taker && qobject_cast<QAbstractButton *>(focus);
+    if (!start && !(isOnButton && taker->wantsUnknown) && refusesCode(focus, text))
+        return true;
+    if (!start && !isOnButton)
         return false;
     const QString code = text.sliced(start.value_or(0));
     takeOut(focus, code, start.value_or(0) > 0);
@@ -373,14 +431,19 @@ bool endsCode(const Taker &taker, QWidget *focus)
 
 bool takesKey(const QObject *window, const QKeyEvent &key)
 {
-    const Taker *const taker = takerNow();
-    if (!taker || taker->window->window()->windowHandle() != window || QApplication::activePopupWidget())
-        return false;
     QWidget *const focus = QApplication::focusWidget();
-    if (typed.place != focus && !(typed.place && typed.place->isAncestorOf(focus))) // a cell that has opened
+    if (!focus || focus->window()->windowHandle() != window || QApplication::activePopupWidget())
+        return false;
+    const bool isSamePlace = typed.place == focus || (typed.place && typed.place->isAncestorOf(focus)); // opened a cell
+    if (!isSamePlace || typed.isLongBefore(key))
         typed.text.clear();
-    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter)
-        return endsCode(Taker(*taker), focus);
+    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
+        const Taker *const found = takerNow();
+        const bool isTaken = endsCode(
+            found && found->window->window() == focus->window() ? std::optional(*found) : std::nullopt, focus);
+        typed.text.clear();
+        return isTaken;
+    }
     if (key.key() == Qt::Key_Shift)
         return false;
     if (!isOfCode(key)) {
@@ -389,9 +452,11 @@ bool takesKey(const QObject *window, const QKeyEvent &key)
     }
     if (typed.text.isEmpty()) {
         const bool isToReplace = isMarked(focus), isWrong = isToReplace && isModified(focus); // it was refused
-        typed = { focus, isWrong ? cellAround(focus) : textIn(focus), !isWrong && isModified(focus), isToReplace, {} };
+        typed = { focus, isWrong ? cellAround(focus) : textIn(focus), !isWrong && isModified(focus), isToReplace, {},
+            key.timestamp() };
     }
     typed.text += key.text();
+    typed.ended = key.timestamp();
     return false;
 }
 
@@ -435,10 +500,15 @@ bool isBarcode(const QString &code)
     return sum % 10 == 0 && code.size() >= shortestBarcode && code.size() <= longestBarcode;
 }
 
+static void watch()
+{
+    static auto *const keys = new TakerWatch(qApp);
+    qApp->installEventFilter(keys); // once, however often
+}
+
 static void add(const Taker &taker)
 {
-    static auto *const watch = new TakerWatch(qApp);
-    qApp->installEventFilter(watch); // once, however often
+    watch();
     takers.removeIf([](const Taker &each) { return !each.window; });
     takers.append(taker);
 }
@@ -473,6 +543,12 @@ void takeKnownScans(
 void acceptScans(QWidget *field, std::function<bool(const QString &)> wants)
 {
     field->setProperty(accepting, QVariant::fromValue(std::move(wants)));
+}
+
+void nameScans(QWidget *window, std::function<QString(const QString &)> name)
+{
+    window->setProperty(naming, QVariant::fromValue(std::move(name)));
+    watch();
 }
 
 void keepScansFrom(QDialog *box) { new ScanFilter(box); }

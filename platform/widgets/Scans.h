@@ -17,8 +17,10 @@ class QWidget;
 //
 // What it `knows` is taken out of the field that it was scanned into, and presses no button; a number that somebody has
 // typed right before it stays. Every dialog above the window keeps such codes for it, and all other barcodes too: no
-// name, password or amount gets one. In any other window nothing needs to be done: what a message has kept is typed
-// into the field that has the focus afterwards.
+// name, password or amount gets one.
+//
+// In any other window nothing needs to be done. What a message has kept is typed into the field that has the focus
+// afterwards; and what is scanned where no text belongs, or has a name by nameScans(), is refused with a word.
 void takeScans(QWidget *window, std::function<void(const QString &code)> take,
     std::function<bool(const QString &code)> knows = {});
 // The same, asked once for all that may be a code in what was typed: which of them is the first that it knows, or -1.
@@ -31,6 +33,10 @@ void takeKnownScans(
 // A field of such a window, or of a dialog that may stand over it, that is to get codes itself while it has the focus:
 // all, or those that it `wants`. Or a part of the window, with all its fields. Finders and filters do by themselves.
 void acceptScans(QWidget *field, std::function<bool(const QString &code)> wants = {});
+
+// What a code stands for in all windows of the program, in a word for people; empty for one that it doesn't know. Such
+// a code is never a text: only places that look codes up get it.
+void nameScans(QWidget *window, std::function<QString(const QString &code)> name);
 
 constexpr qsizetype longestBarcode = 14; // of an article; what a phone shows is longer
 bool isBarcode(const QString &code); // its last digit follows from the others

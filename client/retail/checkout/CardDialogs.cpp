@@ -1,6 +1,6 @@
 #include "client/retail/checkout/CardDialogs.h"
 
-#include "client/cards/MemberCard.h"
+#include "client/shell/GoodsScan.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
@@ -41,16 +41,10 @@ public:
         , m_password(new FieldForm({ { .name = u"mima"_s, .caption = u"卡密码:"_s, .width = 2 } }, FieldForm::Dialog))
         , m_hint(look::makeLabel({}, look::Text::Note))
     {
-        auto *const password = static_cast<QLineEdit *>(m_password->field(u"mima")->widget());
-        password->setEchoMode(QLineEdit::Password);
-        acceptScans(password);
-        acceptScans(fields().field(u"CardCode")->widget());
-        acceptScans(this, [this](const QString &code) { // the first one was the wrong card
-            if (!isCard(m_session, code))
-                return false;
-            fields().focus(*fields().field(u"CardCode"));
-            return true;
-        });
+        takeKnownScans(
+            this, [this](const QString &code) { takeCard(code); },
+            [&session](const QString &code) { return isCard(session, code); });
+        static_cast<QLineEdit *>(m_password->field(u"mima")->widget())->setEchoMode(QLineEdit::Password);
         m_password->hide();
         content()->addWidget(look::makeLabel(heading, look::Text::Heading));
         content()->addWidget(m_form);
@@ -107,6 +101,16 @@ protected:
     CardPayment m_payment;
 
 private:
+    // Instead of the one before, whatever has the focus.
+    void takeCard(const QString &code)
+    {
+        Field &card = *fields().field(u"CardCode");
+        fields().focus(card);
+        card.restate(code);
+        card.setModified(true);
+        m_confirm->setFocus();
+    }
+
     // Whatever becomes of it, nothing of the card before stays.
     void findCard(const QString &typed)
     {

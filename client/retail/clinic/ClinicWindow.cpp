@@ -14,6 +14,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
+#include "platform/widgets/Scans.h"
 
 #include <QAbstractItemView>
 #include <QCloseEvent>
@@ -148,6 +149,10 @@ QWidget *TFrmClinicDiagnose::makePatient()
     rows->setContentsMargins({});
     rows->setSpacing(0);
     rows->addWidget(m_patient);
+    acceptScans(
+        patient().field(u"CardCode")->widget(), [this](const QString &code) { // an article goes to the prescription
+            return !m_prescription->isVisible() || !m_prescription->isArticle(code);
+        });
     patient().onKey = [this](Field &field, QKeyEvent &key) {
         if (field.isReadOnly() && m_pages->currentWidget() == m_prescription && m_prescription->typeGoods(key))
             return true;

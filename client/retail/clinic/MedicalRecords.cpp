@@ -6,6 +6,7 @@
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QKeyEvent>
 
@@ -54,6 +55,7 @@ TBingLi_gl_Frm::TBingLi_gl_Frm(Session &session)
                 field->setText({});
     };
     keepTyped(m_form->fields());
+    acceptScans(m_form->field(u"kkhcode")->widget());
     setFocusProxy(m_form->field(u"kkhcode")->widget());
     begin();
 }

@@ -57,6 +57,8 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     makeSale();
     makeLists();
     m_fields.onKey = [this](Field &field, const QKeyEvent &key) { return handleKey(field, key.key()); };
+    for (const QStringView scanned : { u"slip", u"goods" })
+        acceptScans(m_fields.field(scanned)->widget());
     takeScans(this, [this](const QString &code) {
         const bool isSlip = m_bySlip->isChecked();
         m_fields.setText(isSlip ? u"slip" : u"goods", code);

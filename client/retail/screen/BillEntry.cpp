@@ -4,6 +4,7 @@
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/LookupDialogs.h"
+#include "client/shell/GoodsScan.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/shell/Supervisor.h"
@@ -214,6 +215,10 @@ void BillScreen::enterGoods(const QString &typed, bool hasWaited)
         } catch (ConnectionLost &lost) { // nothing on the screen tells which one is missing
             lost.text += u"\n商品 %1 没有录入，请重新扫描"_s.arg(typed);
             throw;
+        } catch (const FieldRefused &) { // it may be the customer's card
+            if (field != u"spbh" || !::isCard(m_session, wanted) || !takeCard(wanted))
+                throw;
+            return false;
         }
     };
     const bool isWell = attempt([&] {
@@ -468,6 +473,17 @@ void BillScreen::takeHead(Field &field)
         field.setModified(false);
     if (isTaken && window()->focusWidget() == field.widget()) // a message just closed may still have the keys
         focusGoods();
+}
+
+bool BillScreen::takeCard(const QString &code)
+{
+    Field *const card = m_headFields->field(u"cardcode");
+    if (!card || card->widget()->isHidden()) // a doctor chooses her patient
+        return false;
+    card->restate(code);
+    card->setModified(true);
+    takeHead(*card);
+    return true;
 }
 
 // A card of nobody stays in its box, and on no bill: the next article may be scanned over it.

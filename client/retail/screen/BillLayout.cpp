@@ -143,6 +143,8 @@ QWidget *BillScreen::makeHeadFields()
         field->setMinimumWidth(width.least);
         field->setMaximumWidth(width.usual);
         m_headFields->add(field);
+        if (spec.name == u"cardcode")
+            acceptScans(field, [this](const QString &code) { return !isArticle(code); });
         if (spec.width > 0 && !isHidden(spec.name)) {
             QLabel *const label = look::makeLabel(spec.caption);
             row->addWidget(label);

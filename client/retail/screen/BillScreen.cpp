@@ -5,6 +5,7 @@
 #include "client/retail/screen/BuyerIdentity.h"
 #include "client/retail/screen/CashierLock.h"
 #include "client/retail/screen/LookupDialogs.h"
+#include "client/shell/GoodsScan.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
 #include "client/shell/Supervisor.h"
@@ -46,7 +47,10 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     setProperty("fillsWindow", true);
     takeScans(
         this, [this](const QString &code) { takeScan(code); },
-        [this](const QStringList &codes) { return firstArticle(codes); });
+        [this](const QStringList &codes) {
+            const qsizetype article = firstArticle(codes);
+            return article < 0 && ::isCard(m_session, codes.first()) ? 0 : article;
+        });
     m_next.setSingleShot(true);
     connect(&m_next, &QTimer::timeout, this, [this] { enterWaiting(); });
     listen();

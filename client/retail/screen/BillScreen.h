@@ -54,6 +54,7 @@ public:
     void finish(); // F12
     QList<Rows> begin(const QList<Query> &questions = {}); // the next bill; asks the old one before it goes
     void leavePayment(); // goods have been taken off the bill
+    bool takeCard(const QString &code); // that was scanned where goods belong
     void takeCard(); // the head has another one: prices may change
     void dropCard(); // and so do those that it gave
     void forgetCustomer(); // the goods are gone

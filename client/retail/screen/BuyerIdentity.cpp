@@ -4,6 +4,7 @@
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 
 #include <QLabel>
 
@@ -16,6 +17,7 @@ std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known)
                                          { .name = u"idcardName"_s, .caption = u"姓名："_s, .width = 2 },
                                          { .name = u"lxrdh"_s, .caption = u"联系电话："_s, .width = 2 } },
         FieldForm::Dialog);
+    acceptScans(form->field(u"lxrdh")->widget()); // the telephone of a member is no card here
     dialog.content()->addWidget(look::makeLabel(u"购买管制商品，请出示身份证存档"_s, look::Text::Heading));
     dialog.content()->addWidget(form);
     form->fields().setValues(

@@ -120,11 +120,12 @@ private slots:
         QCOMPARE(static_cast<CardWindow *>(window.get())->number(u"ye"), before + 30);
     }
 
-    // The amounts stand there when another card is scanned. Its Enter saves nothing, and the money is for who stands in the
-    // window. A phone is no amount.
+    // The amounts stand there when another card is scanned. Its Enter saves nothing, and the money is for who stands in
+    // the window. A phone is no amount.
     void anotherCardOntoSave()
     {
-        const QString before = card(u"ye"_s), ofOthers = u"select ye from Base_Info_Card where CardCode = '7WWW00005'"_s;
+        const QString before = card(u"ye"_s),
+                      ofOthers = u"select ye from Base_Info_Card where CardCode = '7WWW00005'"_s;
         const double other = number(ofOthers);
         const std::unique_ptr<QWidget> window = open(session, u"FrmCardValueManage"_s);
         enter(u"7WWW00003"_s, u"30"_s);
@@ -138,10 +139,10 @@ private slots:
         }
         QCOMPARE(card(u"ye"_s), before);
         QCOMPARE(number(ofOthers), other + 30);
-        enter(u"7WWW00003"_s, u"19900001023"_s);
+        scan(u"7WWW00003"_s);
         {
-            const Answer phone(u"不是金额"_s);
-            press(u"Return"_s);
+            const Answer phone(u"充值金额要填写数字"_s);
+            scan(u"19900001023"_s);
         }
         QCOMPARE(card(u"ye"_s), before);
         shown->fields().setStored();

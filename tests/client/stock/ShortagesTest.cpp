@@ -124,13 +124,8 @@ private slots:
             press(u"Return"_s);
             QTest::qWait(300);
         }
-        press(u"Ctrl+A"_s);
-        type(u"采购部"_s);
-        type(code);
-        press(u"Return"_s);
-        QTRY_COMPARE(sheet->lines().text(u"spbh"), u"01020001"_s);
-        press(u"Esc"_s);
-        const Answer leaves(u"没有保存"_s, u"Tab, Return"_s);
+        QCOMPARE(sheet->lines().text(u"spbh"), u"01020001"_s);
+        const Answer lacksQuantity(u"报货数量不能为零"_s), leaves(u"没有保存"_s, u"Tab, Return"_s);
         QVERIFY(sheet->close());
     }
 

@@ -34,6 +34,9 @@ const QList<Exception> exceptions{
     { u"打印预览|报表设计"_s, u"focus on (QAbstractScrollArea pages|QWidget canvas)$"_s,
         u"the page moves with the arrows and hides nothing that could have the focus instead"_s },
     { {}, u"focus on QScrollArea"_s, u"it only scrolls"_s },
+    // A scan is no text and no answer
+    { u"^会员"_s, u"^a scan .* changes (cuxiao_jfbs_zdyspmx|promotion_hyxg|cuxhyrspmx|hyxgspmx)$"_s,
+        u"an article that is scanned joins the list"_s },
     // What is typed comes back
     { {}, u"^a refusal changes .*签字"_s, u"nobody has signed what was typed since"_s },
     { {}, u"^in the saved document .*: “(.+)” becomes “-\\1”$"_s, u"what goes back counts below zero"_s },
