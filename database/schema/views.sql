@@ -175,13 +175,16 @@ select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, 
        sale_xiaoph, sale_plh, chbje, she, ml, pihao, xiangoushl, is_zengpin, zhengdankoul
 from pos_mxls;
 
--- What every drawer has taken and given back, by bills (lshh) and without one.
+-- What every drawer has taken and given back, by bills (lshh) and without one. A bill on credit counts when it is sold,
+-- and not once more when the debt is paid: then cash takes the place of the credit.
 create or replace view takings as
 select lshh, rq, ontime, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje from retmast
 union all
 select lshh, rq, ontime, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje from pos_mast
 union all
-select null, rq, ontime, sktid, shkyid, shky, sshje, sshje, sshje, 0, 0, 0 from drawer_cash;
+select null, d.rq, d.ontime, d.sktid, d.shkyid, d.shky, m.money, m.money, m.money, 0, 0, 0
+from drawer_cash d
+cross join lateral (select case when exists (select from qianzhz q where q.lshh = d.djbh) then 0 else d.sshje end as money) m;
 
 -- The same by the ways in which it was paid.
 create or replace view takings_by_tender as
@@ -189,7 +192,10 @@ select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling from retmast
 union all
 select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling from pos_mast m join pos_jels j on j.lshh = m.lshh
 union all
-select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'cash'), sshje, 0 from drawer_cash;
+select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'cash'), sshje, 0 from drawer_cash
+union all
+select d.rq, d.sktid, d.shkyid, d.shky, (select z.jsfsid from zhbuzl z where z.kind = 'credit'), -d.sshje, 0
+from drawer_cash d join qianzhz q on q.lshh = d.djbh;
 
 -- What may be used: neither deleted nor switched off. Postings ask again, see refuse_unusable.
 create or replace view usable_goods as select spid from spkfk where beactive = '是';

@@ -36,7 +36,12 @@ select pay(:'bill', '{"欠款": 55.8}', '6WWW00001');
 select expect('debt', (select qianzhrxm || qianzhje from qianzhz where lshh = :'bill'), '王秀英55.80'),
        expect('book', book('欠款'), 55.80);
 select refused(format('update qianzhz set qianzhje = -5 where lshh = %L', :'bill'), '1', '-5.00 不能小于零');
-update qianzhz set qianzhje = 0 where lshh = :'bill';
+select sum(sshje) as taken from takings \gset
+select clear_debt(:'bill', 55.80, 'test');
+select expect('taken when the debt is paid', sum(sshje), :taken) from takings;
+select expect('by tender', sum(t.sshje), case z.kind when 'cash' then 55.80 else 0 end)
+from takings_by_tender t join zhbuzl z using (jsfsid)
+where z.kind = 'credit' or (z.kind = 'cash' and t.shky = 'test') group by z.kind;
 
 -- Money goes the way of the bill, whichever way it is paid, also for a client that doesn't ask before it books.
 select open_bill() as bill \gset

@@ -336,7 +336,7 @@ private slots:
             QVERIFY(till->close());
         }
         const double all = rounded(sum(monitor.rows(0), u"sshje"_s) - early);
-        QCOMPARE(all, 119.4 + 12.6); // what was sold on credit, too
+        QCOMPARE(all, 119.4); // a debt that was paid the same day counts once
         QCOMPARE(number(u"select sshje from retskyls where substr(djbh, 4, 3) = '%1'"_s.arg(atTill)), all);
         TLs_riqing_Frm closing(session);
         close(closing);
