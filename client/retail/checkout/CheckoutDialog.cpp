@@ -24,7 +24,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QSize dialogSize(720, 551); // also where letters are large
+constexpr QSize dialogSize(720, 578); // also where letters are large
 constexpr int bandHeight = 112;
 constexpr int edge = 24;
 
@@ -56,6 +56,7 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &b
     middle->setContentsMargins(edge, look::windowEdge, edge, look::windowEdge);
     middle->setSpacing(10);
     middle->addWidget(makeChoice());
+    middle->addWidget(m_remark);
     middle->addWidget(m_grid, 1);
     middle->addWidget(makeResults());
     content()->setSpacing(0);
@@ -138,7 +139,7 @@ QWidget *TLs_Pos_ShouKuan::makeChoice()
     row->setSpacing(look::labelGap);
     row->addWidget(look::makeLabel(u"收款方式(F6)"_s, look::Text::TillLabel));
     row->addWidget(m_wayField);
-    row->addWidget(m_remark, 1);
+    row->addStretch();
     row->addWidget(look::makeLabel(u"优惠金额(F7):"_s, look::Text::TillLabel));
     row->addWidget(m_rebateField);
     return choice;
@@ -361,10 +362,18 @@ bool TLs_Pos_ShouKuan::askForTheRest()
     if (isRefund ? rest >= 0 : isCash || rest <= 0)
         return false;
     showAmounts();
-    m_remark->setText((isRefund ? u"还要退 %1 元"_s : u"还差 %1 元"_s).arg(asMoney(std::abs(rest))));
+    sayRest();
     m_wayField->setCurrentIndex(-1);
     m_wayField->setFocus();
     return true;
+}
+
+void TLs_Pos_ShouKuan::sayRest()
+{
+    const double rest = -m_tenders.change();
+    const bool isRefund = m_tenders.due() < 0, isOpen = isRefund ? rest < 0 : rest > 0;
+    m_remark->setText(
+        isOpen ? (isRefund ? u"还要退 %1 元"_s : u"还差 %1 元"_s).arg(asMoney(std::abs(rest))) : QString());
 }
 
 void TLs_Pos_ShouKuan::settleTenders()
@@ -410,6 +419,7 @@ void TLs_Pos_ShouKuan::takeRebate()
     m_tenders.setRebate(rebate);
     m_rebateField->setText(formatted(rebate));
     showAmounts();
+    m_tenders.tendered() == 0 ? m_remark->clear() : sayRest(); // no more of an offer that this rebate replaces
 }
 
 bool TLs_Pos_ShouKuan::eventFilter(QObject *object, QEvent *event)

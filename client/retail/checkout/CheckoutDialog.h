@@ -39,6 +39,7 @@ private:
     void takeChosenWay();
     void settleTenders();
     bool askForTheRest();
+    void sayRest();
     void takeRebate();
     std::optional<QVariant> takeTyped(const QString &column, const QVariant &typed);
     void findWays();

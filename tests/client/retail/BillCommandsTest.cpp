@@ -10,6 +10,7 @@
 #include "platform/data/Rounding.h"
 #include "tests/client/retail/OpenTill.h"
 
+#include <QLabel>
 #include <QPushButton>
 #include <QThreadPool>
 
@@ -51,6 +52,41 @@ private slots:
             return;
         const Answer sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+F12"_s);
+    }
+
+    // What is still to be paid is less after a rebate.
+    void rebateAfterAPart()
+    {
+        const double rest = 302.4 - ofCard(u"7WWW00003"_s, u"ye"_s);
+        QVERIFY(rest > 10);
+        scan(u"01020001"_s);
+        press(u"Up"_s);
+        type(u"18"_s);
+        press(u"Return"_s);
+        const Answer checkout(u"收款结帐"_s, [&, this] {
+            const auto says = [](double open) {
+                const QList<QLabel *> labels = QApplication::activeModalWidget()->findChildren<QLabel *>();
+                return std::ranges::any_of(labels,
+                    [&](const QLabel *label) { return label->text() == u"还差 %1 元"_s.arg(open, 0, 'f', 2); });
+            };
+            {
+                const Answer less(u"卡上余额不足"_s), card(u"储值卡管理"_s, [this] {
+                    scan(u"7WWW00003"_s);
+                    QTest::qWait(20);
+                    press(u"Return"_s);
+                });
+                press(way(u"储值卡"_s));
+            }
+            press(u"Return"_s);
+            QVERIFY(says(rest));
+            press(u"F7"_s);
+            type(u"2"_s);
+            press(u"Return"_s);
+            show(u"checkout-rebate"_s);
+            QVERIFY(says(rest - 2));
+            press(u"Esc"_s);
+        });
+        press(u"F12"_s);
     }
 
     // A friend's card has some money, an own one some points, and cash makes up the rest.
