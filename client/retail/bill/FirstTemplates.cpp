@@ -42,7 +42,7 @@ text box=0,0,26,4.5 text=整单优惠
 text box=26,0,26,4.5 align=right format=0.00 text="[0 - yhje]"
 
 data height=4.5 rows=frDBDataSet_mast if="[moling] <> 0"
-text box=0,0,26,4.5 text=抹零
+text box=0,0,26,4.5 text="[if(moling * moling < 0.01, '抹零', '扣回优惠')]"
 text box=26,0,26,4.5 align=right format=0.00 text="[0 - moling]"
 
 data height=4.5 rows=frDBDataSet_jels

@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QLocale>
 #include <QRegularExpression>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -170,8 +171,11 @@ QByteArray onceText(const QStringList &lines, const Record &record)
     for (const QString &line : lines) {
         const QByteArray printed = lineText(line, record);
         const bool isReceived = fromCodePage(printed).contains(u"实收金额"_s);
-        if (isReceived) // what the lines come to less than that
-            text += deduction(u"整单优惠"_s, record.number(u"yhje")) + deduction(u"抹零"_s, record.number(u"moling"));
+        if (isReceived) { // what the lines come to less than that
+            const double rest = record.number(u"moling"); // more than cents: an offer that what came back had earned
+            text += deduction(u"整单优惠"_s, record.number(u"yhje"))
+                + deduction(std::abs(rest) < 0.1 ? u"抹零"_s : u"扣回优惠"_s, rest);
+        }
         text += printed;
         if (saved > 0 && isReceived)
             text += toCodePage(u"本次为您节省："_s + formatted(saved, u"0.00"_s) + u"元"_s) + "\r\n";
