@@ -195,6 +195,20 @@ void forgetOldBills(Database &database, const QString &tillId)
         { { u"till"_s, tillId } } });
 }
 
+// The address of another computer that sells as this till. An old connection of this one may still be there, too.
+QString otherComputer(Database &database, const QString &hold)
+{
+    return database
+        .run(uR"(
+            select coalesce(host(client_addr), '数据库服务器') as place from pg_locks join pg_stat_activity using (pid)
+            where locktype = 'advisory' and datname = current_database()
+              and (cast(classid as bigint) << 32 | cast(objid as bigint)) = hashtextextended(:hold, 0)
+              and client_addr is distinct from inet_client_addr())"_s,
+            { { u"hold"_s, hold } })
+        .first()
+        .text(u"place");
+}
+
 // The first till of this computer that no other client has.
 void takeTill(Session &session, IniFile &devices, TillSettings &settings)
 {
@@ -211,8 +225,15 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
         }
         if (settings.tillId.size() != 3)
             throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
-        if (settings.taken->hold.take(u"till "_s + settings.tillId) && settings.taken.use_count() == 1)
+        const QString hold = u"till "_s + settings.tillId;
+        if (!settings.taken->hold.take(hold)) {
+            if (const QString other = otherComputer(session.database(), hold); !other.isEmpty())
+                throw Refused(u"另一台电脑（%1）正在用款台标识 %2 收款，两台电脑不能是同一个款台。\n"
+                              "请在本机的 %3 里填写另一个款台标识；如果网络刚才断过，请一分钟后再试。"_s.arg(other,
+                                  settings.tillId, QDir::toNativeSeparators(settings.folder + u"/POSdevice.INI"_s)));
+        } else if (settings.taken.use_count() == 1) {
             forgetOldBills(session.database(), settings.tillId);
+        }
         break;
     }
     settings.tills = { settings.tillId };
