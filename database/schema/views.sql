@@ -188,13 +188,15 @@ cross join lateral (select case when exists (select from qianzhz q where q.lshh 
 
 -- The same by the ways in which it was paid.
 create or replace view takings_by_tender as
-select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling from retmast m join retjels j on j.lshh = m.lshh
+select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling, m.ontime
+from retmast m join retjels j on j.lshh = m.lshh
 union all
-select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling from pos_mast m join pos_jels j on j.lshh = m.lshh
+select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling, m.ontime
+from pos_mast m join pos_jels j on j.lshh = m.lshh
 union all
-select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'cash'), sshje, 0 from drawer_cash
+select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'cash'), sshje, 0, ontime from drawer_cash
 union all
-select d.rq, d.sktid, d.shkyid, d.shky, (select z.jsfsid from zhbuzl z where z.kind = 'credit'), -d.sshje, 0
+select d.rq, d.sktid, d.shkyid, d.shky, (select z.jsfsid from zhbuzl z where z.kind = 'credit'), -d.sshje, 0, d.ontime
 from drawer_cash d join qianzhz q on q.lshh = d.djbh;
 
 -- What may be used: neither deleted nor switched off. Postings ask again, see refuse_unusable.

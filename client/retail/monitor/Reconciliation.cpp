@@ -61,18 +61,33 @@ IniFile tillSettings()
     return IniFile(file);
 }
 
-// Begins where the one before ended, whoever printed it. One that `print` fails to put on paper hasn't been.
-void recordRun(
-    Session &session, const std::function<void(const Rows &run)> &print = [](const Rows &) {})
+// Begins where the one before ended, whoever printed it.
+Values nextRun(Session &session)
+{
+    return session.database()
+        .run(uR"(
+            select coalesce(l.xlh, 0) + 1 as xlh, :shky as shky, coalesce(l.end_rq, '') as start_rq,
+                   coalesce(l.end_time, '') as start_time, to_char(now.time, 'yyyy-mm-dd') as end_rq,
+                   to_char(now.time, 'hh24:mi:ss') as end_time
+            from clock_timestamp() now(time)
+            left join (select * from ls_pos_jkdysj order by xlh desc limit 1) l on true)"_s,
+            { { u"shky"_s, session.user().name } })
+        .first()
+        .values();
+}
+
+void record(Session &session, const Values &run)
+{
+    session.database().run(u"insert into ls_pos_jkdysj (xlh, shky, start_rq, start_time, end_rq, end_time) "
+                           "values (:xlh, :shky, :start_rq, :start_time, :end_rq, :end_time)"_s,
+        run);
+}
+
+void oneAfterTheOther(Session &session, const std::function<void()> &work)
 {
     session.database().transaction([&] {
         session.database().run(u"lock table ls_pos_jkdysj in share row exclusive mode"_s);
-        print(session.database().run(uR"(
-            insert into ls_pos_jkdysj (xlh, shky, start_rq, start_time, end_rq, end_time)
-            select coalesce(l.xlh, 0) + 1, :shky, coalesce(l.end_rq, ''), coalesce(l.end_time, ''), :rq, :time
-            from (select 1) one left join (select * from ls_pos_jkdysj order by xlh desc limit 1) l on true
-            returning *)"_s,
-            { { u"shky"_s, session.user().name }, { u"rq"_s, session.today() }, { u"time"_s, session.time() } }));
+        work();
     });
 }
 
@@ -101,31 +116,37 @@ QByteArray byDay(const QString &templateFile, const Dataset &tenders)
 
 } // namespace
 
-void printReconciliation(QWidget *at, Session &session, const Grid &tenders)
+void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings)
 {
     tell(at, u"开始打印收款对账单"_s, Sign::Info);
     const QString folder = folderOfTemplates();
     const IniFile settings = tillSettings();
     if (settings.value(u"业务控制", u"使用万能打印", u"否"_s) == u"是") {
-        if (reportOf(session, tenders).preview(at))
-            recordRun(session);
+        const Values run = nextRun(session);
+        if (reportOf(session, takings(run)).preview(at))
+            oneAfterTheOther(session, [&] {
+                if (nextRun(session).value(u"xlh") != run.value(u"xlh"))
+                    throw Refused(u"另一台电脑刚才也打印了对账单，请以那一张为准，再重新打印这一张"_s);
+                record(session, run);
+            });
         return;
     }
-    recordRun(session, [&](const Rows &recorded) {
-        const RowSource run = RowSource::of(recorded);
+    oneAfterTheOther(session, [&] { // what doesn't come onto paper comes onto the next one
+        const Values run = nextRun(session);
+        const RowSource head = RowSource::of(QList<Values>{ run });
         const QString receipt = folder + u"/对账单最后一张小票.txt"_s;
-        const QByteArray text = receiptBand(folder + u'/' + headFile, Band::Once, run)
-            + byDay(folder + u'/' + tendersFile, *tenders.dataset())
-            + receiptBand(folder + u'/' + footFile, Band::Once, run);
+        const QByteArray text = receiptBand(folder + u'/' + headFile, Band::Once, head)
+            + byDay(folder + u'/' + tendersFile, *takings(run).dataset())
+            + receiptBand(folder + u'/' + footFile, Band::Once, head);
         if (!writeFile(receipt, text))
             throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(receipt));
         CopyTextFile(receipt, settings.value(u"打印机"_s, u"端口"_s, u"Lpt1"_s));
+        record(session, run);
     });
 }
 
-void designReconciliation(QWidget *at, Session &session, const Grid &tenders)
+void designReconciliation(QWidget *at, Session &session, const TakingsOf &takings)
 {
     folderOfTemplates();
-    recordRun(session);
-    reportOf(session, tenders).design(at);
+    reportOf(session, takings(nextRun(session))).design(at);
 }

@@ -1,9 +1,17 @@
 #pragma once
 
+#include "platform/data/Values.h"
+
+#include <functional>
+
 class Grid;
 class QWidget;
 class Session;
 
-// 收款对账单: what was taken by each tender since the last one was printed. Each run is written down with its period.
-void printReconciliation(QWidget *at, Session &session, const Grid &tenders);
-void designReconciliation(QWidget *at, Session &session, const Grid &tenders);
+// A list of what was taken by each tender from start_rq, start_time until before end_rq, end_time. Without a start: of the
+// days that the monitor shows.
+using TakingsOf = std::function<const Grid &(const Values &period)>;
+
+// 收款对账单: what was taken since the last one was printed. Each is written down with its period.
+void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings);
+void designReconciliation(QWidget *at, Session &session, const TakingsOf &takings);

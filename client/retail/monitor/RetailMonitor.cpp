@@ -19,10 +19,16 @@ const QString byCashier = uR"(
     from takings t)"_s
     + watched + u"group by t.rq, t.sktid, t.shky order by t.rq, t.sktid, t.shky"_s;
 
-const QString byTender = uR"(
-    select t.rq, t.shky, z.jsfsmch, sum(t.sshje) as sshje, sum(t.moling) as moling
-    from takings_by_tender t left join zhbuzl z on z.jsfsid = t.jsfsid)"_s
-    + watched + u"group by t.rq, t.shky, z.jsfsid order by t.rq, t.shky, z.RowID"_s;
+const QString since = u" where t.rq >= :start_rq and (t.rq, t.ontime) >= (:start_rq, :start_time) "_s,
+              until = u" and (t.rq, t.ontime) < (:end_rq, :end_time) "_s;
+
+QString byTender(const QString &chosen)
+{
+    return uR"(
+        select t.rq, t.shky, z.jsfsmch, sum(t.sshje) as sshje, sum(t.moling) as moling
+        from takings_by_tender t left join zhbuzl z on z.jsfsid = t.jsfsid)"_s
+        + chosen + u"group by t.rq, t.shky, z.jsfsid order by t.rq, t.shky, z.RowID"_s;
+}
 
 const QString byGoods = uR"(
     select g.spbh, g.spmch, g.shpgg, g.shpchd, sum(t.shl) as shl, sum(t.ysje) as ysje, sum(t.sshje) as sshje,
@@ -56,7 +62,7 @@ QueryKind retailMonitor(Session &session)
         .title = u"收款员收款情况"_s,
         .height = 5,
         .key = { u"rq"_s, u"sktid"_s, u"shky"_s } };
-    const QueryList tenders{ .statement = byTender,
+    const QueryList tenders{ .statement = byTender(watched),
         .layout = { KeptLayout::OwnColumns, u"Ls_JianKong_fs"_s },
         .columns = { day, cashier, { u"jsfsmch"_s, u"收款方式"_s, 90 }, taken, rounding },
         .title = u"收款方式分类"_s,
@@ -89,11 +95,18 @@ QueryKind retailMonitor(Session &session)
         .onCommand =
             [](QueryWindow &window, const QString &command) {
                 Session &session = window.session();
-                window.run(); // tills have sold since; the receipt says all until now
-                window.rows(1).open(session.database().run(byTender, { { u"today"_s, session.today() } }));
-                if (command == u"print")
-                    printReconciliation(&window, session, window.grid(1));
-                else
-                    designReconciliation(&window, session, window.grid(1));
+                const auto takings = [&](Values period) -> const Grid & {
+                    period.set(u"today"_s, session.today());
+                    const bool isFirst = period.value(u"start_rq").toString().isEmpty();
+                    window.rows(1).open(session.database().run(byTender((isFirst ? watched : since) + until), period));
+                    return window.grid(1);
+                };
+                try {
+                    (command == u"print" ? printReconciliation : designReconciliation)(&window, session, takings);
+                } catch (...) {
+                    window.run();
+                    throw;
+                }
+                window.run(); // the whole day again
             } };
 }

@@ -111,7 +111,8 @@ private slots:
             QTest::qWait(20);
         }
         setUp(u"打印机"_s, u"端口"_s, printer);
-        for (const auto &[run, taken] : { std::pair(u"1"_s, u"19.40"_s), { u"2"_s, u"26.20"_s } }) {
+        for (const auto &[run, taken] : { std::pair(u"1"_s, u"19.40"_s), { u"2"_s, u" 6.80"_s } }) {
+            QTest::qWait(1100); // it says in whole seconds until when
             {
                 const Answer begins(u"开始打印收款对账单"_s);
                 monitor.commands().action(u"print")->trigger();
