@@ -111,6 +111,7 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     , m_modules(modules)
     , m_log(log)
 {
+    session.onLogged = [&log](const QString &line) { log.write(line); };
     setWindowTitle(title);
     resize(1366, 697);
     nameCodes(this, session);
@@ -464,7 +465,6 @@ bool TClientMainFrm::open(const QString &function)
         return true;
     if (m_tabs->count() >= mostPages)
         throw Refused(u"已经达到允许打开最大页数,请关掉一个再试打开新页!"_s);
-    m_log.write(u"***开始进入-->"_s + call.caption + u"***"_s);
     m_session.log(call.caption, u"开始进入"_s);
     return RunModule(call, row.text(u"RunModuleType"), row.text(u"RunModuleName"));
 }

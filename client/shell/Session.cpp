@@ -164,6 +164,8 @@ void Session::log(const QString &module, const QString &operation) const
             });
         });
     };
+    if (onLogged)
+        onLogged(u"***%1-->%2***"_s.arg(operation, module));
     guarded(nullptr, [&] {
         m_database.runAside(
             { u"select SPsys_Logs(:day, :time, :user, :module, :operation, :computer, :computer, :fdbs, :mkbh)"_s,
