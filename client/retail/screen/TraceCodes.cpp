@@ -19,6 +19,13 @@ namespace {
 
 const QString offline = u"网络状态:断网，按产品码核对"_s;
 
+// Each pack has one of its own, of 20 digits behind a comma.
+bool lacksCodes(const Dataset &lines, int row)
+{
+    return lines.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"
+        && lines.textAt(row, u"msfx_TraceCode").size() / 21 < lines.valueAt(row, u"shl").toDouble();
+}
+
 bool areWanted(const Session &session) { return session.isOn(u"码上放心"_s, u"启用码上放心"_s); }
 
 // One code after the other, as quickly as they are scanned.
@@ -60,11 +67,7 @@ public:
             { .field = u"scanned"_s, .title = u"已扫"_s, .width = 70 },
             { .field = u"msfx_TraceCode"_s, .title = u"追溯码"_s, .width = 330 } });
         grid->setDataset(&m_lines);
-        grid->rowColour = [this](int row) {
-            const bool isMissing = m_lines.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"
-                && m_lines.valueAt(row, u"scanned").toDouble() < m_lines.valueAt(row, u"shl").toDouble();
-            return isMissing ? QColor(Qt::yellow) : QColor();
-        };
+        grid->rowColour = [this](int row) { return lacksCodes(m_lines, row) ? QColor(Qt::yellow) : QColor(); };
         const KeptLayout layout{ KeptLayout::OwnColumns, u"TraceCode_Retail"_s, u"零售追溯码"_s };
         applyLayout(*grid, session, layout);
         content()->addWidget(grid, 1);
@@ -171,9 +174,7 @@ void remindOfTraceCodes(BillScreen &screen)
     const Dataset &rows = screen.lines().rows();
     bool isMissing = false;
     for (int row = 0; row < rows.count(); ++row)
-        isMissing = isMissing
-            || (rows.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"_s
-                && rows.textAt(row, u"msfx_TraceCode").isEmpty());
+        isMissing = isMissing || lacksCodes(rows, row);
     if (!isMissing || !areWanted(screen.session()))
         return;
     Dialog dialog(&screen, u"补录追溯码提示框"_s);

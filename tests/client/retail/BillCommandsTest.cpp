@@ -371,6 +371,12 @@ private slots:
         QCOMPARE(value(u"select max(msfx_TraceCode) from tmp_pos_mxls"_s), QString());
         sell(u"2"_s);
         scanPacks();
+        sell(u"3"_s);
+        {
+            const Answer thirdIsMissing(u"补录追溯码提示框"_s, u"Tab, Return"_s), checkout(u"收款结帐"_s, u"Esc"_s);
+            press(u"F12"_s);
+        }
+        sell(u"2"_s);
         payCash();
         QCOMPARE(
             value(
