@@ -70,6 +70,11 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     read();
     m_lines.setTarget(u"temp_posRefundmxls"_s);
     m_lines.beforePost = [this] { checkLine(); };
+    m_lines.onTyped = [this](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
+        m_lines.set(column, typed);
+        m_lines.post(); // the amounts beside it are those of this quantity at once
+        return {};
+    };
     applyLayout(*m_grid, session, { KeptLayout::Lists, u"temp_posRefundmxls"_s, u"临时表零售退货明细流水"_s });
     setFocusProxy(m_fields.field(u"slip")->widget()); // what is added later Tab wouldn't reach
 }
