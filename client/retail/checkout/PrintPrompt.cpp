@@ -8,7 +8,7 @@
 
 using namespace Qt::StringLiterals;
 
-PrintAnswer askToPrint(QWidget *at, const QString &usual)
+PrintAnswer askToPrint(QWidget *at, const QString &usual, bool hasDoses)
 {
     Dialog dialog(at, u"零售打印提示"_s);
     dialog.content()->addWidget(look::makeLabel(u"是否打印电脑小票？"_s, look::Text::Message), 0, Qt::AlignCenter);
@@ -25,7 +25,8 @@ PrintAnswer askToPrint(QWidget *at, const QString &usual)
     };
     add(u"不打印"_s, PrintAnswer::None);
     add(u"打印小票"_s, PrintAnswer::Receipt);
-    add(u"打印一批"_s, PrintAnswer::Batch);
+    if (hasDoses) // it says how many, and nothing of boxes
+        add(u"打印一批"_s, PrintAnswer::Batch);
     proposed->setDefault(true);
     proposed->setFocus();
     dialog.exec();

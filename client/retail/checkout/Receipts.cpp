@@ -37,11 +37,13 @@ void Receipts::handOut(const SoldBill &bill, const std::function<void(const QStr
     PrintAnswer answer = byTemplate && hasDoses ? PrintAnswer::Batch : PrintAnswer::Receipt;
     if (!m_settings.printsReceipt)
         answer = PrintAnswer::None;
-    else if (m_settings.asksBeforePrinting)
-        answer = askToPrint(m_at,
-            !m_settings.printsHerbsInBatch || (!hasDoses && !isSlip) ? m_settings.printPromptDefault
-                : hasDoses                                           ? u"打印一批"_s
-                                                                     : u"打印小票"_s);
+    else if (m_settings.asksBeforePrinting) {
+        const QString one = u"打印小票"_s, batch = u"打印一批"_s;
+        QString usual = m_settings.printPromptDefault;
+        if (m_settings.printsHerbsInBatch && (hasDoses || isSlip))
+            usual = hasDoses ? batch : one;
+        answer = askToPrint(m_at, usual == batch && !hasDoses ? one : usual, hasDoses);
+    }
 
     if (answer == PrintAnswer::None || byTemplate)
         attempt([&] { composeReceipt(m_settings, bill); }); // somebody may want it later
