@@ -84,7 +84,7 @@ bool BillLines::takeFound(const QString &field, const QString &typed, const Foun
     if (needsPrescription && !m_head.isPrescribed(chosen->value(u"spid").toString(), 0)) {
         if (m_settings.blocksPrescription)
             withdraw(onPrescription, nameOf(*chosen));
-        m_counter.warn(onPrescription + nameOf(*chosen));
+        m_counter.warn(prescribedOnly + nameOf(*chosen));
     }
     take(*chosen, field.compare(u"spbh"_s, Qt::CaseInsensitive) == 0);
     if (isBatch)

@@ -312,7 +312,11 @@ void TLs_Pos_ShouKuan::requireWay()
         return;
     m_wayField->clearEditText();
     m_wayField->setFocus();
-    throw Refused(isEmpty ? u"收款方式不能为空,请重新填写!"_s : u"收款方式填写错误,请重新填写！"_s);
+    QStringList ways;
+    for (int way = 0; way < m_wayField->count(); ++way)
+        ways += m_wayField->itemText(way).replace(u'-', u" = "_s);
+    throw Refused((isEmpty ? u"收款方式不能为空,请重新填写!"_s : u"收款方式填写错误,请重新填写！"_s)
+        + u"\n请填写编号："_s + ways.join(u"，"_s));
 }
 
 void TLs_Pos_ShouKuan::takeChosenWay()
