@@ -27,7 +27,7 @@ void check(Session &session, const QString &function, FieldGroup &fields)
     const Rows found = session.database().run(uR"(
         select s.ZhyID, s.pass, s.PermissionType, c.PermissionType as asks from S_Info_ZhiYuan s
         left join S_Info_ZhiYuan c on c.ZhyID = :cashier
-        where s.LoginName = :name and s.beactive = '是' limit 1)"_s,
+        where lower(trim(s.LoginName)) = lower(trim(:name)) and s.beactive = '是' limit 1)"_s,
         { { u"name"_s, name }, { u"cashier"_s, session.user().id } });
     const Rows::Row staff = found.first();
     if (found.isEmpty())

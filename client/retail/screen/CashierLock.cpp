@@ -2,8 +2,10 @@
 
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -25,13 +27,19 @@ public:
         password->setMinimumSize(280, look::dialogField);
         content()->addWidget(look::makeLabel(label));
         content()->addWidget(password);
-        addConfirm(u"确定(&Z)"_s, [&session, password] {
+        addConfirm(u"确定(&Z)"_s, [this, &session, password] {
             const Rows staff
                 = session.database().run(u"select pass from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
                     { { u"id"_s, session.user().id } });
+            if (staff.isEmpty()) { // her password opens nothing any more
+                tell(this, u"此收款员已停用，请主管输入高级口令解锁"_s);
+                if (!supervisorAllows(this, session, u"Ls_Pos"_s))
+                    throw Refused();
+                return;
+            }
             const QString key = session.setting(u"系统信息"_s, u"职员密码密钥"_s);
             password->selectAll(); // what is typed next begins anew
-            if (staff.isEmpty() || !passwordFits(staff.first().text(u"pass"), password->text().trimmed(), key))
+            if (!passwordFits(staff.first().text(u"pass"), password->text().trimmed(), key))
                 throw Refused(u"口令错误，请重新输入"_s);
         });
         if (mayLeave)
