@@ -8,7 +8,7 @@ language sql stable as $$
            '', '', '', '', 0.0, till_state(g.spid),
            g.isno_pchfxs,
            cast(trim_scale(coalesce((select f.kcshl from spkfjc f where f.spid = g.spid), 0)) as text),
-           g.msfx_IsNo_HintTraceCode, g.msfx_ProductCode, g.drug_ent_base_info_id
+           g.msfx_IsNo_HintTraceCode, g.msfx_ProductCode, g.drug_ent_base_info_id, cast(null as text)
     from spkfk g
     left join Chain_ShangPin_PriceList own on (own.fdbs, own.spid) = (till_goods.fdbs, g.spid) and own.lshj > 0
     cross join lateral (select coalesce(own.lshj, g.lshj) as lshj) p
