@@ -19,11 +19,11 @@ namespace {
 
 const QString offline = u"网络状态:断网，按产品码核对"_s;
 
-// Each pack has one of its own, of 20 digits behind a comma.
+// Each pack has one of its own, behind a comma.
 bool lacksCodes(const Dataset &lines, int row)
 {
     return lines.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"
-        && lines.textAt(row, u"msfx_TraceCode").size() / 21 < lines.valueAt(row, u"shl").toDouble();
+        && lines.textAt(row, u"msfx_TraceCode").count(u',') < lines.valueAt(row, u"shl").toDouble();
 }
 
 bool areWanted(const Session &session) { return session.isOn(u"码上放心"_s, u"启用码上放心"_s); }
