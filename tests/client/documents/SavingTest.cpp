@@ -709,7 +709,7 @@ private slots:
             lines.moveTo(row);
             arrival.typeCell(u"pihao"_s, batch);
             arrival.typeCell(u"baozhiqi"_s, u"260101"_s);
-            arrival.typeCell(u"sxrq"_s, u"203012"_s);
+            arrival.typeCell(u"sxrq"_s, u"209812"_s);
             arrival.typeCell(u"shl"_s, quantity);
             lines.post();
         }
