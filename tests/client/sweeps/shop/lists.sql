@@ -2,7 +2,7 @@
 do $$
 declare
     today constant text := to_char(current_date, 'yyyy-mm-dd');
-    month constant text := to_char(current_date, 'yyyy-mm');
+    month constant text := to_char(current_date - interval '1 month', 'yyyy-mm'); -- this one's is still to be made
 begin
     perform GSP_kucunyanghu_mxls('busy', 'K1', '常规养护', today, '器械专柜', '尹小满');
     perform GSP_kucunyanghu_mxls_Tally('busy', 'K1', '常规养护', today, '器械专柜', '尹小满');
