@@ -89,6 +89,16 @@ private slots:
         press(u"F12"_s);
     }
 
+    // A card is the customer's, also when it is scanned among the goods.
+    void cardAmongTheGoods()
+    {
+        scan(u"01020001"_s);
+        const Answer anew(u"请问是否刷新会员价？"_s, u"Esc"_s);
+        scan(u"7WWW00005"_s);
+        QTRY_COMPARE(till->head().row().text(u"CardCode"), u"7WWW00005"_s);
+        QCOMPARE(lines(), 1);
+    }
+
     // A friend's card has some money, an own one some points, and cash makes up the rest.
     void twoCardsAndCash()
     {

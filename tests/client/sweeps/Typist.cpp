@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QDate>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -18,6 +19,7 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QToolBar>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -69,11 +71,24 @@ void letKeysArrive()
     (void)QTest::qWaitFor([] { return !KeptKeys::isTyping(); });
 }
 
+// The keys say that she has taken her time: a code that she tries isn't scanned.
+void typeByHand(const QString &text)
+{
+    quint64 at = 0;
+    for (const QChar letter : text)
+        for (const QEvent::Type change : { QEvent::KeyPress, QEvent::KeyRelease })
+            if (QWindow *const window = QGuiApplication::focusWindow()) {
+                QKeyEvent key(change, Qt::Key_unknown, Qt::NoModifier, letter);
+                key.setTimestamp(at += 100);
+                QApplication::sendEvent(window, &key);
+            }
+}
+
 void retype(const QString &text)
 {
     letKeysArrive();
     press(u"Ctrl+A"_s);
-    text.isEmpty() ? press(u"Del"_s) : type(text);
+    text.isEmpty() ? press(u"Del"_s) : typeByHand(text);
     letKeysArrive();
     const auto isThere = [&text] {
         QWidget *const box = QApplication::focusWidget();
