@@ -267,8 +267,7 @@ QString MasterTable::store(Dataset &row)
         m_kind.beforeStore(row);
     const bool isNew = row.state() == Dataset::State::Insert;
     try {
-        m_session.database().transaction([&] {
-            row.post();
+        row.post([&] {
             if (isNew && m_kind.alsoAdd)
                 m_kind.alsoAdd(row.text(m_key));
         });

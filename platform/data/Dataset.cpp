@@ -732,7 +732,7 @@ void Dataset::edit()
     emit stateChanged();
 }
 
-void Dataset::post()
+void Dataset::post(const std::function<void()> &also)
 {
     if (d->posting || d->givingDefaults)
         return;
@@ -741,28 +741,35 @@ void Dataset::post()
         return;
     {
         d->posting = true;
-        const QSet<int> typed = d->given; // what the hook sets follows from it
+        const QSet<int> given = d->given; // what the hook sets follows from it
         const auto done = qScopeGuard([&] {
             d->posting = false;
-            d->given = typed;
+            d->given = given;
         });
-        for (bool isStored = false; !isStored;) {
-            if (beforePost)
-                beforePost();
-            if (d->state == State::Browse)
-                return; // the hook has cancelled it
-            try {
-                store();
-                isStored = true;
-            } catch (const RowChanged &) {
-                const bool meets
-                    = d->takeChangesOfOthers(d->row(), d->before, [&](int column) { return typed.contains(column); });
-                emit dataChanged(index(d->current, 0), index(d->current, columnCount() - 1));
-                if (!meets)
-                    throw;
+        std::optional<Cells> typed; // once it is written
+        const auto work = [&] {
+            while (!typed) {
+                if (beforePost)
+                    beforePost();
+                if (d->state == State::Browse)
+                    return; // the hook has cancelled it
+                const Cells now = d->store.cells(d->row());
+                if (store(given))
+                    typed = now;
             }
+            if (also)
+                also();
+        };
+        try {
+            also ? d->database->transaction(work) : work();
+        } catch (...) {
+            if (typed) // all is taken back
+                d->store.replace(d->row(), *typed);
+            throw;
         }
     }
+    if (d->state == State::Browse)
+        return;
     d->state = State::Browse;
     d->touched = false;
     for (TextFilter &text : d->texts)
@@ -773,21 +780,32 @@ void Dataset::post()
         afterPost();
 }
 
-void Dataset::store()
+// False when others have changed the row, but nothing that is `given` here: it is up to date now, and not yet stored.
+bool Dataset::store(const QSet<int> &given)
 {
     const int row = d->row();
     const bool isNew = d->state == State::Insert;
     const Cells now = d->store.cells(row);
     if (!d->writes())
-        return;
+        return true;
     if (d->buffered) {
         if (isNew)
             d->added.insert(row);
         else if (!d->added.contains(row) && !d->stored.contains(row))
             d->stored.insert(row, d->before);
-        return;
+        return true;
     }
-    d->store.replace(row, d->target().write({ isNew ? Cells() : d->before, now }));
+    try {
+        d->store.replace(row, d->target().write({ isNew ? Cells() : d->before, now }));
+        return true;
+    } catch (const RowChanged &) {
+        const bool meets
+            = d->takeChangesOfOthers(row, d->before, [&given](int column) { return given.contains(column); });
+        emit dataChanged(index(d->current, 0), index(d->current, columnCount() - 1));
+        if (!meets)
+            throw;
+        return false;
+    }
 }
 
 void Dataset::settle()

@@ -13,6 +13,9 @@
 //
 // Leaving a changed row stores it, leaving an untouched new one drops it. A hook that throws Refused keeps the row open
 // with what was typed; Refused without a text ends the user's action silently.
+//
+// What others have changed in the row meanwhile stays. Where both have changed the same, post() throws RowChanged; once
+// more, and it overwrites them. beforePost runs again when it has to look at news.
 class Dataset : public QAbstractTableModel
 {
     Q_OBJECT
@@ -107,7 +110,9 @@ public:
     bool isTouched() const; // changed since it was opened; defaults of a new row don't count
     void append(); // stores what is pending first; leaves no row when onNewRow refuses
     void edit();
-    void post(); // asks everybody who shows the row for what is typed, then stores it
+    // Asks everybody who shows the row for what is typed, then stores it. `also` does more in the same transaction:
+    // when that fails, the row stays open, too.
+    void post(const std::function<void()> &also = {});
     void settle(); // what leaving the row does: post() if it was touched, else cancel()
     void cancel();
     void remove();
@@ -163,9 +168,7 @@ private:
     int rowLike(const Values &wanted, int from) const;
     void allowChanges() const;
     void setCell(int column, const QByteArray &text);
-    void store();
-    void showChangesOfOthers();
-    bool isStoredUnheard() const;
+    bool store(const QSet<int> &given);
     void takeOut();
     void arrange();
 

@@ -1,6 +1,7 @@
 #include "tests/client/basedata/OpenLists.h"
 
 #include "client/basedata/MemberCards.h"
+#include "client/basedata/RecordDialog.h"
 #include "client/shell/MainWindow.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/SystemLog.h"
@@ -15,6 +16,28 @@ class MasterListTest : public QObject, OpenLists
     Q_OBJECT
 
 private slots:
+    void aFailureAfterwardsLeavesTheRecordOpen()
+    {
+        bool isLost = true;
+        MasterTable doctors(session, { .table = u"Base_Info_YiShi"_s, .alsoAdd = [&](const QString &) {
+                                          if (std::exchange(isLost, false))
+                                              throw Refused(u"服务器没有回答"_s);
+                                      } });
+        QWidget window;
+        window.show();
+        const Answer entry(u"信息快速录入维护"_s, [] {
+            type(u"华佗"_s);
+            {
+                const Answer told(u"服务器没有回答"_s);
+                press(u"Ctrl+S"_s);
+                QTest::qWait(10);
+            }
+            press(u"Ctrl+S"_s);
+        });
+        enterRecord(&window, session, doctors);
+        QCOMPARE(value(u"select count(*) from Base_Info_YiShi where YshName = '华佗'"_s), u"1"_s);
+    }
+
     // A table that no line of the program knows.
     void aNewTableNeedsRowsInTheRegistryOnly()
     {
