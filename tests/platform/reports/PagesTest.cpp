@@ -263,8 +263,9 @@ private slots:
         rows.columns[rows.column(u"dj_sort")].title = u"行号"_s;
         ReportData data;
         data.setRows(u"rows"_s, rows);
+        const PrintedPage page = layOut(listTemplate(u"明细"_s, rows), data).pages.first();
         QStringList texts;
-        for (const PrintedItem &item : layOut(listTemplate(u"明细"_s, rows), data).pages.constFirst().items)
+        for (const PrintedItem &item : page.items)
             texts += item.text;
         QVERIFY2(texts.join(u' ').contains(u"1 三七粉 2 当归"_s), qPrintable(texts.join(u' ')));
     }
