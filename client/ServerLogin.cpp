@@ -25,8 +25,8 @@ Connection serverOf(const IniFile &ini)
     QString password = ini.value(section, u"password");
     if (password.startsWith(enciphered)) {
         const auto keys = keysIn(keyFile);
-        password = keys ? QString::fromUtf8(RsaDecrypt(
-                       password.mid(enciphered.size()).toLatin1(), keys->privateExponent, keys->modulus))
+        password = keys ? QString::fromUtf8(
+                       RsaDecrypt(password.mid(enciphered.size()).toLatin1(), keys->privateExponent, keys->modulus))
                         : QString();
     }
     return { .host = server.section(u':', 0, 0).trimmed(),
@@ -45,8 +45,8 @@ void setServer(IniFile &ini, const Connection &connection)
     const RsaKeys pair = connection.password.isEmpty() ? RsaKeys() : keysMadeIn(keyFile);
     ini.set(section, u"password"_s,
         connection.password.isEmpty() ? QString()
-                                      : enciphered + QString::fromLatin1(RsaEncrypt(
-                                            connection.password.toUtf8(), pair.publicExponent, pair.modulus)));
+                                      : enciphered
+                + QString::fromLatin1(RsaEncrypt(connection.password.toUtf8(), pair.publicExponent, pair.modulus)));
     ini.save();
 }
 
@@ -57,7 +57,8 @@ void keepSecret(IniFile &ini)
         setServer(ini, serverOf(ini));
 }
 
-TFrmServerConfigTools::TFrmServerConfigTools(IniFile &ini, QWidget *at) : Dialog(at, u"服务器配置工具"_s)
+TFrmServerConfigTools::TFrmServerConfigTools(IniFile &ini, QWidget *at)
+    : Dialog(at, u"服务器配置工具"_s)
 {
     const Connection now = serverOf(ini);
     auto *const form = new QFormLayout;
@@ -86,7 +87,7 @@ TFrmServerConfigTools::TFrmServerConfigTools(IniFile &ini, QWidget *at) : Dialog
     content()->addLayout(form);
 
     addButton(u"测试连接"_s, [this] {
-        Database { typed() };
+        Database{ typed() };
         tell(this, u"连接成功!"_s, Sign::Info);
     });
     // Without a server the client has a database of its own.

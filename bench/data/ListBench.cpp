@@ -18,7 +18,8 @@ void measureList(Database &database, const QString &what, const QString &sql)
         { .field = u"dw"_s, .title = u"单位"_s, .width = 44 }, { .field = u"shengccj"_s, .title = u"生产厂家"_s },
         { .field = u"pizhwh"_s, .title = u"批准文号"_s }, { .field = u"zjm"_s, .title = u"助记码"_s },
         { .field = u"lshj"_s, .title = u"零售价"_s, .format = u"0.00"_s, .footer = GridColumn::Footer::Sum },
-        { .field = u"hshjj"_s, .title = u"进价"_s, .format = u"0.00##"_s }, { .field = u"koul"_s, .title = u"扣率"_s } });
+        { .field = u"hshjj"_s, .title = u"进价"_s, .format = u"0.00##"_s },
+        { .field = u"koul"_s, .title = u"扣率"_s } });
     grid.show();
     QApplication::processEvents();
     const auto paint = [&] { grid.repaint(); };

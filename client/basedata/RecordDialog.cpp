@@ -77,8 +77,7 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     addCommands();
     auto *const page = new QVBoxLayout;
     page->setContentsMargins(look::dialogEdge, look::windowEdge, look::dialogEdge, look::dialogEdge);
-    page->addWidget(look::makeLabel(
-        u"当前分类位置: "_s + (entry.place.isEmpty() ? entry.to.caption : entry.place)));
+    page->addWidget(look::makeLabel(u"当前分类位置: "_s + (entry.place.isEmpty() ? entry.to.caption : entry.place)));
     page->addWidget(m_form, 1);
     setEdges(0);
     content()->addWidget(m_commands.makeToolBar());

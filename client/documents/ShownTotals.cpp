@@ -27,7 +27,8 @@ QList<Total> shownTotals(const Session &session, const Definition &definition)
         const QString expression = field.text(u"expcontent");
         if ((isWords || field.text(u"lx") == u"S") && !expression.isEmpty() && field.integer(u"fieldwidth") > 0
             && !withheld.contains(field.text(u"fieldname")))
-            totals += { field.text(u"fieldname"), field.text(u"fieldtitle"), formatOf(definition, expression), isWords };
+            totals
+                += { field.text(u"fieldname"), field.text(u"fieldtitle"), formatOf(definition, expression), isWords };
     }
     return totals;
 }

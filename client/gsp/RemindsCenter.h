@@ -7,7 +7,8 @@ class QPushButton;
 class QTabWidget;
 class Session;
 
-// What expires soon or has expired: goods, and certificates of partners. In a chain also what doesn't reach the other shops.
+// What expires soon or has expired: goods, and certificates of partners. In a chain also what doesn't reach the other
+// shops.
 class TFrmRemindsCenter : public Dialog
 {
 public:

@@ -6,8 +6,8 @@ class FieldGroup;
 class QLineEdit;
 class Session;
 
-// A new password, typed twice. Who changes her own gives the old one first; a new shop's administrator has none, and whom
-// the administrator helps has forgotten it.
+// A new password, typed twice. Who changes her own gives the old one first; a new shop's administrator has none, and
+// whom the administrator helps has forgotten it.
 class TFrmChangePassword : public Dialog
 {
 public:

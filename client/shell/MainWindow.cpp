@@ -396,8 +396,8 @@ void TClientMainFrm::lookForUpdate()
     m_outdated->setVisible(program != m_program);
 }
 
-// That the other shops are reached: how long they haven't been is known by this alone. And whether the server's clock has
-// been corrected: some tills run for days.
+// That the other shops are reached: how long they haven't been is known by this alone. And whether the server's clock
+// has been corrected: some tills run for days.
 void TClientMainFrm::noteLines()
 {
     Database &database = m_session.database();
@@ -405,9 +405,9 @@ void TClientMainFrm::noteLines()
         return;
     try {
         database.call(u"note_lines"_s);
-        const Rows wrong = database.run(
-            u"select where abs(extract(epoch from localtimestamp - cast(:now as timestamp))) > 60"_s,
-            { { u"now"_s, m_session.now() } });
+        const Rows wrong
+            = database.run(u"select where abs(extract(epoch from localtimestamp - cast(:now as timestamp))) > 60"_s,
+                { { u"now"_s, m_session.now() } });
         if (!wrong.isEmpty())
             m_session.setUser(User(m_session.user())); // who reads all anew, as at the login
     } catch (const DatabaseFault &) { // nobody has asked for it

@@ -9,7 +9,8 @@ class ClientMiddleware;
 class IniFile;
 
 // The staff member at this workstation.
-struct User {
+struct User
+{
     QString id; // ZhyID
     QString code;
     QString name;
@@ -21,7 +22,8 @@ struct User {
     bool isAdministrator = false; // has the role admin
 };
 
-struct Branch {
+struct Branch
+{
     QString id; // fdbs
     QString name;
     bool isHeadOffice = false;

@@ -60,8 +60,9 @@ QStringList checkClocks(Session &session)
         told += u"这台电脑的时间是 %1，服务器的时间是 %2。单据按服务器的时间记账，请校正有误的时间或时区！"_s.arg(
             shown(here), shown(there));
     if (!ahead.isEmpty())
-        told += u"帐上已有 %1 的业务，服务器的日期却是 %2。请先校正服务器的日期；如果今天就是 %2，请在“月末结转”里更正帐上的日期！"_s
-                    .arg(ahead, session.today());
+        told
+            += u"帐上已有 %1 的业务，服务器的日期却是 %2。请先校正服务器的日期；如果今天就是 %2，请在“月末结转”里更正帐上的日期！"_s
+                   .arg(ahead, session.today());
     return told;
 }
 

@@ -67,7 +67,5 @@ void ShelfList::find(const QString &text)
 
 void ShelfList::tellPlace()
 {
-    m_place->setText(m_shelves.isEmpty()
-            ? QString()
-            : u"当前位置:"_s + m_shelves.text(u"jwhName"));
+    m_place->setText(m_shelves.isEmpty() ? QString() : u"当前位置:"_s + m_shelves.text(u"jwhName"));
 }

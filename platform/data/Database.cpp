@@ -142,11 +142,11 @@ void Database::connect()
     const QByteArray host = text(m_connection.host), port = QByteArray::number(m_connection.port),
                      name = text(m_connection.database), user = text(m_connection.user),
                      password = text(m_connection.password);
-    const char *keys[] = { "host", "port", "dbname", "user", "password", "channel_binding", "client_encoding",
-        "connect_timeout", "keepalives_idle", "keepalives_interval", "tcp_user_timeout", "application_name", "options",
-        nullptr };
-    // A pulled cable is noticed after ten seconds. The server, too, notices when the client's machine is gone, and frees
-    // what it held.
+    const char *keys[]
+        = { "host", "port", "dbname", "user", "password", "channel_binding", "client_encoding", "connect_timeout",
+              "keepalives_idle", "keepalives_interval", "tcp_user_timeout", "application_name", "options", nullptr };
+    // A pulled cable is noticed after ten seconds. The server, too, notices when the client's machine is gone, and
+    // frees what it held.
     const char *values[]
         = { host, port, name, user, password, channelBinding(m_connection), "UTF8", "8", "5", "2", "10000", "client",
               "-c datestyle=ISO,YMD -c client_min_messages=warning -c jit=off -c tcp_keepalives_idle=20 -c "

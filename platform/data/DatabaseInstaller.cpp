@@ -40,7 +40,7 @@ DatabaseInstaller::DatabaseInstaller(Database &database, const QDir &folder)
           filesIn(folder.filePath(u"schema"_s), u"*.sql"_s) + filesIn(folder.filePath(u"functions"_s), u"*.sql"_s))
 {
     for (const QString &script : filesIn(folder.filePath(u"starter"_s), u"*.sql"_s))
-        (script.contains(u"/starter/shop/")           ? m_first
+        (script.contains(u"/starter/shop/")             ? m_first
                 : script.contains(u"/starter/example/") ? m_example
                                                         : m_definitions)
             += script;
@@ -140,7 +140,8 @@ void DatabaseInstaller::install()
 // shorter than a deadlock_timeout, so that of two that wait for each other it is never the till that loses.
 void DatabaseInstaller::holdTables()
 {
-    const QString tables = m_database.run(uR"(
+    const QString tables = m_database
+                               .run(uR"(
         select string_agg(format('%I', relname), ', ') as names from pg_class
         where relnamespace = 'public'::regnamespace and relkind in ('r', 'v') and pg_has_role(relowner, 'usage'))"_s)
                                .first()

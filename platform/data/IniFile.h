@@ -14,8 +14,8 @@ public:
     Values section(QStringView section) const; // in their order
     void set(const QString &section, const QString &key, const QString &value);
 
-    // Writes what was set since, and keeps what somebody else has changed in the file meanwhile. Whole or not at all, in
-    // the encoding that the file had.
+    // Writes what was set since, and keeps what somebody else has changed in the file meanwhile. Whole or not at all,
+    // in the encoding that the file had.
     void save();
 
 private:

@@ -66,7 +66,8 @@ public:
     QByteArrayView raw(int row, int column) const;
 
     // Where a column was taken from; all 0 when it was calculated.
-    struct Origin {
+    struct Origin
+    {
         unsigned table = 0;
         int column = 0;
     };

@@ -6,7 +6,8 @@
 
 // A statement with :names, as the server wants it: each occurrence of a name becomes a $n of its own, since the server
 // gives each place its own type. Names may be Chinese. Literals, quoted names, comments and :: are left alone.
-struct Statement {
+struct Statement
+{
     QByteArray text;
     QStringList names; // of $1, $2 ...
 };

@@ -15,7 +15,8 @@ inline bool isSameName(QStringView one, QStringView other)
 class Values
 {
 public:
-    struct Value {
+    struct Value
+    {
         QString name;
         QVariant value;
     };

@@ -9,8 +9,8 @@ class QKeyEvent;
 class QLabel;
 class QLineEdit;
 
-// Boxes above or below a list that find rows in it. Enter finds and empties the box for the next one, Down goes on to the
-// list.
+// Boxes above or below a list that find rows in it. Enter finds and empties the box for the next one, Down goes on to
+// the list.
 class FinderStrip : public QWidget
 {
 public:

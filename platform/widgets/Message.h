@@ -28,8 +28,8 @@ std::optional<bool> askOrLeave(QWidget *at, const QString &text, const Question 
 
 // The same as tell(), for places where a box must not open at once: inside a change of focus or row, or while an editor
 // hands over its value. What follows from the same event isn't shown again. Then the focus returns to `back`.
-void tellSoon(QWidget *at, const QString &text, QWidget *back = nullptr, Sign sign = Sign::Warning,
-    const QString &title = {});
+void tellSoon(
+    QWidget *at, const QString &text, QWidget *back = nullptr, Sign sign = Sign::Warning, const QString &title = {});
 
 // The window under a box that has just closed has the focus again. Some desktops forget it when two close together.
 void wakeBelow(const QWidget *closed);

@@ -6,8 +6,8 @@
 class QHBoxLayout;
 class QVBoxLayout;
 
-// The frame of a window in a tab, as Dialog is that of a dialog, or of a part of it: commands on top, then what is added,
-// each below the one before. One part gets all the height that is left.
+// The frame of a window in a tab, as Dialog is that of a dialog, or of a part of it: commands on top, then what is
+// added, each below the one before. One part gets all the height that is left.
 class Page : public QWidget
 {
 public:

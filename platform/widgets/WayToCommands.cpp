@@ -9,8 +9,8 @@
 
 namespace {
 
-// From there the arrows go from one to the next, Enter gives it, Esc leads back. Where F10 is a command itself, it never
-// comes here.
+// From there the arrows go from one to the next, Enter gives it, Esc leads back. Where F10 is a command itself, it
+// never comes here.
 class WayToCommands : public QObject
 {
 public:

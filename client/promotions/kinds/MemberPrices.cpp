@@ -25,8 +25,8 @@ void takeMemberPrices(Tariff &tariff, const Taken &taken, bool lowestWins)
 static void takeLimit(Tariff &tariff, const Taken &taken, const Limit &limit, const QString &text)
 {
     tariff.take(taken.usualPrice);
-    tariff.takeFirst(std::max(limit.quantity - limit.bought, 0.0), std::min(limit.price, taken.usualPrice), MemberLimit,
-        text, true);
+    tariff.takeFirst(
+        std::max(limit.quantity - limit.bought, 0.0), std::min(limit.price, taken.usualPrice), MemberLimit, text, true);
 }
 
 // Pieces that the card has got at a low price before the last line.

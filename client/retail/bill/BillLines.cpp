@@ -297,8 +297,8 @@ double BillLines::listPrice()
     return m_terms.terms().articles.value(m_rows.text(u"spid")).listPrice;
 }
 
-// A supervisor allows what he has seen: money that is taken off below the lowest rate. More pieces at that price are more
-// of it, however they come.
+// A supervisor allows what he has seen: money that is taken off below the lowest rate. More pieces at that price are
+// more of it, however they come.
 void BillLines::checkDiscounts(const OnCounter &goods)
 {
     const auto isMade = [](const Priced &line) { return line.isMade; };
@@ -314,9 +314,8 @@ void BillLines::checkDiscounts(const OnCounter &goods)
     for (const Priced &line : goods.bill.lines)
         now += isMade(line) ? below(line.listPrice * line.pieces, line.worth()) : 0;
     for (const Rows::Row line : m_written)
-        allowed += line.isYes(u"is_gaijia")
-            ? below(line.number(u"lshj") * line.number(u"shl"), line.number(u"sshje"))
-            : 0;
+        allowed
+            += line.isYes(u"is_gaijia") ? below(line.number(u"lshj") * line.number(u"shl"), line.number(u"sshje")) : 0;
     if (rounded(now - allowed) <= 0 || m_counter.supervisorAllows())
         return;
     const QString refusal = u"折扣低于设定折扣,不准修改单价!"_s;
@@ -457,12 +456,13 @@ void BillLines::keepPrices()
             kept += m_rows.textAt(row, u"plh");
     if (kept.isEmpty())
         return;
-    m_written = m_session.database()
-                    .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
-                                     "where lshh = :lshh and plh = any (cast(:lines as integer[]))"_s,
-                                       { { u"lshh"_s, m_head.serial() }, { u"lines"_s, u'{' + kept.join(u',') + u'}' } } },
-                        linesOf(m_head.serial()) })
-                    .last();
+    m_written
+        = m_session.database()
+              .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
+                               "where lshh = :lshh and plh = any (cast(:lines as integer[]))"_s,
+                                 { { u"lshh"_s, m_head.serial() }, { u"lines"_s, u'{' + kept.join(u',') + u'}' } } },
+                  linesOf(m_head.serial()) })
+              .last();
     m_rows.follow(m_written);
 }
 

@@ -23,9 +23,8 @@ public:
 };
 
 // And its name.
-const inline QString prescribedOnly
-    = QStringLiteral("此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"),
-    onPrescription = prescribedOnly + QStringLiteral("请先按 Ctrl+L 录入处方单。\n");
+const inline QString prescribedOnly = QStringLiteral("此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"),
+                     onPrescription = prescribedOnly + QStringLiteral("请先按 Ctrl+L 录入处方单。\n");
 
 const inline QString lockedGoods = QStringLiteral(
     "此商品已经被锁定,不能销售,请联系质管部处理!\n顾客退货请到“零售POS退货”，没有小票可按日期和商品查找。");

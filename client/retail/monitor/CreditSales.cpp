@@ -38,11 +38,13 @@ void clearDebt(QueryWindow &window)
 QueryKind creditSales()
 {
     const QString money = u"0.00"_s;
-    const QList<GridColumn> debtor{ { .field = u"qianzhrxm"_s, .title = u"欠账人"_s, .width = 120 }, // nobody scans over him
+    const QList<GridColumn> debtor{
+        { .field = u"qianzhrxm"_s, .title = u"欠账人"_s, .width = 120 }, // nobody scans over him
         { .field = u"qianzhje"_s, .title = u"欠账金额"_s, .width = 100, .format = money },
         { .field = u"rq"_s, .title = u"日期"_s, .width = 96 },
         { .field = u"ontime"_s, .title = u"时间"_s, .width = 80 },
-        { .field = u"lshh"_s, .title = u"流水号"_s, .width = 200 } };
+        { .field = u"lshh"_s, .title = u"流水号"_s, .width = 200 }
+    };
     const QueryList debts{ .statement = u"select * from qianzhz where qianzhje <> 0 order by rq desc, ontime desc"_s,
         .layout = { KeptLayout::OwnColumns, u"qianzhz"_s },
         .columns = debtor,

@@ -512,8 +512,8 @@ bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
             .line = textOf(m_lines.rows()),
             .faulty = u"选择货位方案号时sql语句出错"_s });
     if (found.isEmpty())
-        throw FieldRefused(field,
-            typed.isEmpty() ? u"记录数为零"_s : u"记录数为零：没有找到“%1”，请重新填写"_s.arg(typed));
+        throw FieldRefused(
+            field, typed.isEmpty() ? u"记录数为零"_s : u"记录数为零：没有找到“%1”，请重新填写"_s.arg(typed));
     const std::optional<Values> chosen
         = takesOnly && found.count() == 1 ? found.first().values() : chooseForHead(this, m_session, scheme, found);
     if (!chosen)

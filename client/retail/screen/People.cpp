@@ -133,8 +133,7 @@ void addCard(BillScreen &screen)
     screen.log(u"会员卡快速录入"_s);
     MasterTable cards(screen.session(), memberCards(screen.session()));
     const MasterClass members = cards.classOf(u"6"_s);
-    const QString id = enterRecord(
-        &screen, screen.session(), cards, { .to = members, .place = members.caption });
+    const QString id = enterRecord(&screen, screen.session(), cards, { .to = members, .place = members.caption });
     if (id.isEmpty())
         return;
     const Rows card = screen.session().database().run(

@@ -23,10 +23,15 @@ void registerAdministration(Modules &modules)
     modules.add(u"ShopSettings"_s, [](Session &session, const ModuleCall &) { return new ShopSettings(session); });
     modules.add(u"NodeSettings"_s, [](Session &session, const ModuleCall &) { return new NodeSettings(session); });
     modules.add(u"Frmmsfx_set"_s, [](Session &session, const ModuleCall &) { return new TFrmmsfx_set(session); });
-    modules.add(u"FrmChangePassword"_s,
-        [](Session &session, const ModuleCall &) { return new TFrmChangePassword(session, TFrmChangePassword::LoggedInUser); },
+    modules.add(
+        u"FrmChangePassword"_s,
+        [](Session &session, const ModuleCall &) {
+            return new TFrmChangePassword(session, TFrmChangePassword::LoggedInUser);
+        },
         Opens::Modal);
-    modules.add(u"VZDataBackupForm"_s, [](Session &session, const ModuleCall &) { return new TVZDataBackupForm(session); },
+    modules.add(
+        u"VZDataBackupForm"_s, [](Session &session, const ModuleCall &) { return new TVZDataBackupForm(session); },
         Opens::Modal);
-    modules.add(u"Frmabout"_s, [](Session &session, const ModuleCall &) { return new TFrmabout(session); }, Opens::Modal);
+    modules.add(
+        u"Frmabout"_s, [](Session &session, const ModuleCall &) { return new TFrmabout(session); }, Opens::Modal);
 }

@@ -310,9 +310,8 @@ private slots:
         QFETCH(QString, says);
         try {
             shop.database().transaction([&] {
-                shop.database().runScript((change
-                    + u"; update Store_pihao_pici set sxrq = '2039-01' where sxrq <> '2020-01'"_s)
-                                              .toUtf8());
+                shop.database().runScript(
+                    (change + u"; update Store_pihao_pici set sxrq = '2039-01' where sxrq <> '2020-01'"_s).toUtf8());
                 KeyedDocument keyed(session, type);
                 keyed.type(u"danwbh"_s, u"01010001"_s);
                 keyed.document.lines().append();

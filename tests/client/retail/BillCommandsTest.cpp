@@ -66,8 +66,8 @@ private slots:
         const Answer checkout(u"收款结帐"_s, [&, this] {
             const auto says = [](double open) {
                 const QList<QLabel *> labels = QApplication::activeModalWidget()->findChildren<QLabel *>();
-                return std::ranges::any_of(labels,
-                    [&](const QLabel *label) { return label->text() == u"还差 %1 元"_s.arg(open, 0, 'f', 2); });
+                return std::ranges::any_of(
+                    labels, [&](const QLabel *label) { return label->text() == u"还差 %1 元"_s.arg(open, 0, 'f', 2); });
             };
             {
                 const Answer less(u"卡上余额不足"_s), card(u"储值卡管理"_s, [this] {

@@ -326,9 +326,8 @@ private slots:
         QFETCH(bool, buysMore);
         QFETCH(double, pays);
         setUp(u"启用商品促销"_s, u"是"_s);
-        session.database().run(
-            u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl) "
-            "select 'CX1', 1, spid, 2, 10, 5 from spkfk where spbh = :article"_s,
+        session.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl) "
+                               "select 'CX1', 1, spid, 2, 10, 5 from spkfk where spbh = :article"_s,
             { { u"article"_s, article } });
         open();
         scan(article);
@@ -372,8 +371,8 @@ private slots:
     void slipInstead()
     {
         {
-            TLs_pos_huajia station(session,
-                ModuleCall{ .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s });
+            TLs_pos_huajia station(
+                session, ModuleCall{ .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s });
             station.show();
             QVERIFY(QTest::qWaitForWindowActive(&station));
             station.setFocus();
@@ -451,7 +450,8 @@ private slots:
         QFETCH(QString, code);
         setUp(u"商户支付类型设置"_s, provider);
         const double before = stock(article);
-        const bool isPosted = QByteArrayView(QTest::currentDataTag()).endsWith("posted"); // the server finishes by itself
+        const bool isPosted
+            = QByteArrayView(QTest::currentDataTag()).endsWith("posted"); // the server finishes by itself
         till.reset();
         shop.database().run(u"create or replace function interrupt() returns trigger language plpgsql as "
                             "$$ begin perform pg_sleep(1); return new; end $$"_s);

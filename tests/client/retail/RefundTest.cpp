@@ -35,7 +35,8 @@ class RefundTest : public QObject, OpenTill
         type(quantity);
         if (leavesBox) {
             press(u"Return"_s);
-            QVERIFY(number(u"select count(*) from temp_posRefundmxls where sshje = round(dj * %1, 2)"_s.arg(quantity)) > 0);
+            QVERIFY(
+                number(u"select count(*) from temp_posRefundmxls where sshje = round(dj * %1, 2)"_s.arg(quantity)) > 0);
         }
         picture(window.get(), u"refund"_s);
         const Answer checkout(u"收款结帐"_s, [&, this] {

@@ -398,7 +398,8 @@ QString Shop::wrongCosts()
             from hwsp s join spkfk g using (spid)
             join (select hw, spid, sum(shl * gebjj) as worth from Store_pihao_pici group by 1, 2) b using (hw, spid)
             where g.chbjs = '个别计价' and abs(s.hwje - b.worth) > 0.005 * (
-                select count(*) from splsk k where (k.hw, k.spid) = (s.hw, s.spid)))"_s)) // each move is worth whole cents
+                select count(*) from splsk k where (k.hw, k.spid) = (s.hw, s.spid)))"_s)) // each move is worth whole
+                                                                                          // cents
         text += u"\n    %1: stock is worth %2, its batches %3"_s.arg(
             wrong.text(u"place"), wrong.text(u"hwje"), wrong.text(u"worth"));
     return text;

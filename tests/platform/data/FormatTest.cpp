@@ -53,8 +53,8 @@ private slots:
             { u"１２．５"_s, u"12.5"_s }, { u"1,234,567.8"_s, u"1234567.8"_s } };
         for (const auto &[typed, number] : numbers.asKeyValueRange())
             QCOMPARE(typedNumber(typed), number);
-        for (const QString &typed : { u"nan"_s, u"-INF"_s, u"1e9"_s, u"0x1F"_s, u"12,5"_s, u"."_s, u"-"_s, QString(),
-                 QString(400, u'9') })
+        for (const QString &typed :
+            { u"nan"_s, u"-INF"_s, u"1e9"_s, u"0x1F"_s, u"12,5"_s, u"."_s, u"-"_s, QString(), QString(400, u'9') })
             QVERIFY2(typedNumber(typed).isNull(), qPrintable(typed));
     }
 };
