@@ -142,6 +142,11 @@ const Taker *takerNow()
     return found;
 }
 
+void refuse(QWidget *at, const QString &name, const QString &code, QWidget *back = nullptr)
+{
+    tellSoon(at, u"刚才扫描的%1 %2 不能录入到这里"_s.arg(name, code), back);
+}
+
 void deliver();
 
 void lookAgain()
@@ -184,7 +189,10 @@ void deliver()
     isTaking = true;
     if (found) {
         const Taker taker = *found;
-        guarded(taker.window, [&] { taker.take(code); });
+        if (taker.wantsUnknown || firstKnown(taker, { code }) == 0)
+            guarded(taker.window, [&] { taker.take(code); });
+        else
+            refuse(taker.window, u"条码"_s, code);
     } else {
         KeptKeys::type(code + u'\r');
     }
@@ -404,8 +412,7 @@ bool refusesCode(QWidget *focus, const QString &code)
     if (name.isEmpty() && isText(focus))
         return false;
     takeOut(focus, code, false);
-    tellSoon(focus->window(), u"刚才扫描的%1 %2 不能录入到这里"_s.arg(name.isEmpty() ? u"条码"_s : name, code),
-        isText(focus) ? focus : nullptr);
+    refuse(focus->window(), name.isEmpty() ? u"条码"_s : name, code, isText(focus) ? focus : nullptr);
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QKeyEvent>
 #include <QKeySequence>
@@ -17,6 +18,7 @@
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -136,8 +138,9 @@ QRect outdated(QWidget *widget)
     const QPointer<QWidget> still(widget);
     const auto asImage = [](const QPixmap &picture) { return picture.toImage().convertToFormat(QImage::Format_RGB32); };
     QImage shown, anew;
-    for (int i = 0; i < 10; ++i) { // what is due may move the rest
-        QTest::qWait(i);
+    const QDeadlineTimer patience(2s); // rows may still be coming, and what is due may move the rest
+    for (int i = 0; i < 10 || !patience.hasExpired(); ++i) {
+        QTest::qWait(std::min(i, 50));
         if (!still || !still->isVisible())
             return {};
         const QWidget *const window = widget->window();

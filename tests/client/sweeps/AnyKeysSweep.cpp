@@ -112,7 +112,7 @@ class AnyKeysSweep : public QObject, Walk
             parts << list->viewport() << list->horizontalHeader()->viewport();
         for (const QPointer<QWidget> &part : parts) {
             const bool isWhole = part && part->isVisible() && part->visibleRegion() == part->rect();
-            if (isWhole && !outdated(part).isEmpty() && !part->findChild<QLineEdit *>()) // its cursor blinks
+            if (isWhole && !part->findChild<QLineEdit *>() && !outdated(part).isEmpty()) // a cursor blinks
                 fault(u"a list doesn't show what has changed"_s);
         }
     }
