@@ -181,7 +181,8 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
         .article = article, .pieces = hundredths(rows.number(u"shl")), .price = price - dice.upTo(int(price / 2))
     };
     till.lines.discount(amount(agreed.price));
-    if (!till.maySellForLess && 5 * agreed.price < 4 * shop.world.tags.value(article).price)
+    if (!till.maySellForLess && agreed.pieces > 0 // what comes back may bring less
+        && 5 * agreed.price < 4 * shop.world.tags.value(article).price)
         throw Difference{ u"%1 sold for %2, which nobody here may allow"_s.arg(article).arg(amount(agreed.price)) };
     till.agreed += agreed;
     return true;
