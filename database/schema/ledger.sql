@@ -153,6 +153,7 @@ create table if not exists zhbuzhye (
 comment on table zhbuzhye is 'Journal of the account books';
 create index if not exists zhbuzhye_book on zhbuzhye (jsfsid, plh);
 create index if not exists zhbuzhye_document on zhbuzhye (djbh);
+create index if not exists zhbuzhye_open on zhbuzhye (rq) where yjzh = '否';
 create index if not exists zhbuzhye_closed on zhbuzhye (jzhh) where yjzh = '是';
 create unique index if not exists zhbuzhye_pending on zhbuzhye (djbh, jsfsid, dwbh) where plh is null;
 

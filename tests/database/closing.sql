@@ -2,6 +2,7 @@
 \ir posting/invariants.sql
 \ir posting/documents.sql
 \ir posting/expect.sql
+\ir posting/till.sql
 \o /dev/null
 \set goods SPH00000001
 \set hall HWI00000001
@@ -89,5 +90,15 @@ insert into faults select 'after the clock', what
 from unlike_the_shop((select maxbh from maxbh where biaoshi = 'JZH'));
 select expect('days to come', (select count(*) from splsk where rq > :'today'), 0);
 select after('a clock that was ahead');
+-- Then only money had moved: the goods of a bill on credit wait for the evening.
+select open_bill() as bill \gset
+select scan(:'bill', '01020001'), pay(:'bill', '{"欠款": 16.8}', '6WWW00001', at_once => false);
+update pos_mast set rq = :'tomorrow';
+update qianzhz set rq = :'tomorrow';
+update zhbuzhye set rq = :'tomorrow' where djbh = :'bill';
+select expect('the day ahead', day_ahead(), :'tomorrow');
+select mend_days();
+select expect('the day of the bill', concat_ws(' ', m.rq, q.rq, day_ahead()), :'today' || ' ' || :'today' || ' ')
+from pos_mast m join qianzhz q using (lshh);
 \o
 select * from faults;

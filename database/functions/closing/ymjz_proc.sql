@@ -32,7 +32,7 @@ begin
     on conflict on constraint maxbh_pkey do update set maxbh = excluded.maxbh;
     -- In one statement, so that it has all of a posting or nothing: its goods and what is owed for them.
     with goods as (update splsk s set yjzh = '是', jzhh = number where s.yjzh = '否' and s.rq <= day)
-    update zhbuzhye j set yjzh = '是', jzhh = number where j.yjzh = '否' and (j.rq <= day or j.rq > today);
+    update zhbuzhye j set yjzh = '是', jzhh = number where j.yjzh = '否' and j.rq <= day;
     base := coalesce(nullif(last_one.whole, ''), last_one.jzhh, '');
     if (select count(*) from jzlsk j where j.whole = base) = 11 then
         base := '';
