@@ -418,6 +418,7 @@ create table if not exists ls_pos_jkdysj (
     start_rq text default '',
     end_rq text default '',
     start_time text default '',
-    end_time text default ''
+    end_time text default '',
+    taking bigint default 0  -- see taking_serial: the next one has what came later
 );
 comment on table ls_pos_jkdysj is 'Reports of takings that a cashier printed';

@@ -1,3 +1,6 @@
+-- Numbers what the tills take, so that each shift and each reconciliation has its money whatever the clock has said.
+create sequence if not exists taking_serial;
+
 create table if not exists tmp_pos_mast (
     lshh text primary key,
     djbh text default '',
@@ -44,7 +47,8 @@ create table if not exists tmp_pos_mast (
     fdbs text default '',
     lshh_hj text default '',  -- the slip that it settles or changes
     xiaoph_old text default '',  -- the slip that it changes
-    cuxiao jsonb  -- what has priced a sale, for its refunds; nothing where nothing was on offer
+    cuxiao jsonb,  -- what has priced a sale, for its refunds; nothing where nothing was on offer
+    taking bigint default 0  -- see taking_serial
 );
 comment on table tmp_pos_mast is 'Open bills of the tills';
 
@@ -177,6 +181,7 @@ comment on table retmast is 'Paid bills';
 create index if not exists retmast_day on retmast (rq);
 create index if not exists retmast_document on retmast (djbh);
 create index if not exists retmast_slip on retmast (xiaoph);
+create index if not exists retmast_taking on retmast (taking);
 create index if not exists retmast_till on retmast (sktid, lshh);
 create index if not exists retmast_card on retmast (cardid) where cardid <> '';
 
@@ -222,6 +227,7 @@ create table if not exists retskyls (
     moling numeric default 0,
     mastcount integer default 0,
     yishj text default '否',
+    taking bigint default 0,  -- see taking_serial: what comes later is hers
     primary key (djbh, guard_sn)
 );
 comment on table retskyls is 'Shifts of the cashiers';
@@ -235,7 +241,8 @@ create table if not exists drawer_cash (
     sktid text default '',
     shkyid text default '',
     shky text default '',
-    sshje numeric default 0
+    sshje numeric default 0,
+    taking bigint default 0  -- see taking_serial
 );
 comment on table drawer_cash is 'Cash that came into a drawer without a bill';
 create index if not exists drawer_cash_day on drawer_cash (rq);

@@ -178,25 +178,25 @@ from pos_mxls;
 -- What every drawer has taken and given back, by bills (lshh) and without one. A bill on credit counts when it is sold,
 -- and not once more when the debt is paid: then cash takes the place of the credit.
 create or replace view takings as
-select lshh, rq, ontime, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje from retmast
+select lshh, rq, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje, taking from retmast
 union all
-select lshh, rq, ontime, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje from pos_mast
+select lshh, rq, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje, taking from pos_mast
 union all
-select null, d.rq, d.ontime, d.sktid, d.shkyid, d.shky, m.money, m.money, m.money, 0, 0, 0
+select null, d.rq, d.sktid, d.shkyid, d.shky, m.money, m.money, m.money, 0, 0, 0, d.taking
 from drawer_cash d
 cross join lateral (select case when exists (select from qianzhz q where q.lshh = d.djbh) then 0 else d.sshje end as money) m;
 
 -- The same by the ways in which it was paid.
 create or replace view takings_by_tender as
-select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling, m.ontime
+select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling, m.taking
 from retmast m join retjels j on j.lshh = m.lshh
 union all
-select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling, m.ontime
+select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling, m.taking
 from pos_mast m join pos_jels j on j.lshh = m.lshh
 union all
-select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'cash'), sshje, 0, ontime from drawer_cash
+select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'cash'), sshje, 0, taking from drawer_cash
 union all
-select d.rq, d.sktid, d.shkyid, d.shky, (select z.jsfsid from zhbuzl z where z.kind = 'credit'), -d.sshje, 0, d.ontime
+select d.rq, d.sktid, d.shkyid, d.shky, (select z.jsfsid from zhbuzl z where z.kind = 'credit'), -d.sshje, 0, d.taking
 from drawer_cash d join qianzhz q on q.lshh = d.djbh;
 
 -- What may be used: neither deleted nor switched off. Postings ask again, see refuse_unusable.

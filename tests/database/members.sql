@@ -28,8 +28,8 @@ update gsetup set shurz = '100' where shezmc = '积分兑现扣率';
 
 -- A top-up: cash into the till, a gift on top. Both functions are called, the money counts once. It isn't in the drawer of the
 -- slip station, which has none, although she was there last.
-insert into retskyls (djbh, guard_sn, shky, shgshj)
-values ('XSLLSA1', 1, '尹小满', '2027-01-01 08:00'), ('LHJLSB1', 1, '尹小满', '2027-01-01 09:00');
+insert into retskyls (djbh, guard_sn, shky, taking)
+values ('XSLLSA1', 1, '尹小满', nextval('taking_serial')), ('LHJLSB1', 1, '尹小满', nextval('taking_serial'));
 select book('现金') as cash \gset
 select SPC_ZD_Update_Card_ChuZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满', '充值', 'WWW');
 select SBP_ls_Card_ChongZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满', '充值', '是', 'WWW');
@@ -37,8 +37,8 @@ select expect('top-up', row((card('7WWW00003')).ye, (card('7WWW00003')).ljCashMo
               '(430.00,400.00,200.00)');
 select expect('its drawer', (select sktid from drawer_cash where djbh = 'LCZ00019999'), 'LSA');
 -- Who takes the money for slips has no shift, or hers is at the till where she was before.
-insert into retmast (lshh, sktid, shky, rq, ontime)
-values ('SLIP', 'LSC', '尹小满', to_char(clock_timestamp(), 'yyyy-mm-dd'), '23:59:59');
+insert into retmast (lshh, sktid, shky, rq, taking)
+values ('SLIP', 'LSC', '尹小满', to_char(clock_timestamp(), 'yyyy-mm-dd'), nextval('taking_serial'));
 select take_cash('LCZ00019996', 5, '', '尹小满'), take_cash('LCZ00019996', -5, '', '尹小满');
 select expect('the drawer of her last bill', (select min(sktid) from drawer_cash where djbh = 'LCZ00019996'), 'LSC');
 delete from retmast where lshh = 'SLIP';

@@ -28,9 +28,10 @@ void Shift::begin(const QString &firstBill)
         where coalesce(biaoshi, '') = '')"_s,
                                                                        shift },
         { uR"(
-        insert into retskyls (djbh, guard_sn, shkyid, jzid, shky, rq, shgrq, shgshj)
+        insert into retskyls (djbh, guard_sn, shkyid, jzid, shky, rq, shgrq, shgshj, taking)
         select :djbh, coalesce((select max(guard_sn) + 1 from retskyls where djbh = :djbh), 0), :id, :account, :name,
-               to_char(current_date, 'yyyy-mm-dd'), to_char(current_date, 'yyyy-mm-dd'), date_trunc('second', localtimestamp)
+               to_char(current_date, 'yyyy-mm-dd'), to_char(current_date, 'yyyy-mm-dd'), date_trunc('second', localtimestamp),
+               nextval('taking_serial')
         returning guard_sn)"_s,
             shift } });
     endInterrupted(answers.first());
@@ -65,8 +66,7 @@ Query Shift::end(const QString &how) const
             select count(t.lshh) as count, coalesce(sum(ysje), 0) as ysje, coalesce(sum(sshje), 0) as sshje, coalesce(sum(shkje), 0) as shkje,
                    coalesce(sum(zhaol), 0) as zhaol, coalesce(sum(moling), 0) as moling
             from takings t
-            where t.rq >= begun.shgrq and (t.sktid, t.shkyid) = (:till, begun.shkyid)
-              and t.rq || ' ' || t.ontime >= to_char(begun.shgshj, 'yyyy-mm-dd hh24:mi:ss')) b
+            where t.taking > begun.taking and (t.sktid, t.shkyid) = (:till, begun.shkyid)) b
         where (s.djbh, s.guard_sn) = (:djbh, :number) and (begun.djbh, begun.guard_sn) = (s.djbh, s.guard_sn))"_s,
         { { u"how"_s, how }, { u"till"_s, m_settings.tillId }, { u"djbh"_s, m_firstBill },
             { u"number"_s, m_number } } };

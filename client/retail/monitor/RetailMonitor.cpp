@@ -19,8 +19,7 @@ const QString byCashier = uR"(
     from takings t)"_s
     + watched + u"group by t.rq, t.sktid, t.shky order by t.rq, t.sktid, t.shky"_s;
 
-const QString since = u" where t.rq >= :start_rq and (t.rq, t.ontime) >= (:start_rq, :start_time) "_s,
-              until = u" and (t.rq, t.ontime) < (:end_rq, :end_time) "_s;
+const QString since = u" where t.taking > :last "_s, until = u" and t.taking < :taking "_s;
 
 QString byTender(const QString &chosen)
 {
@@ -97,7 +96,7 @@ QueryKind retailMonitor(Session &session)
                 Session &session = window.session();
                 const auto takings = [&](Values period) -> const Grid & {
                     period.set(u"today"_s, session.today());
-                    const bool isFirst = period.value(u"start_rq").toString().isEmpty();
+                    const bool isFirst = period.value(u"last").toLongLong() == 0;
                     window.rows(1).open(session.database().run(byTender((isFirst ? watched : since) + until), period));
                     return window.grid(1);
                 };

@@ -10,15 +10,14 @@ begin
         return;
     end if;
     select p.till, p.staff into place from (
-        select substr(s.djbh, 4, 3) as till, s.shkyid as staff, to_char(s.shgshj, 'yyyy-mm-dd hh24:mi:ss') as since,
-               s.djbh like 'LHJ%' as is_station
+        select substr(s.djbh, 4, 3) as till, s.shkyid as staff, s.taking, s.djbh like 'LHJ%' as is_station
         from retskyls s where s.shky = username and (s.biaoshi = '' or s.lgrq = today)
         union all
-        select t.sktid, t.shkyid, t.rq || ' ' || t.ontime, false from takings t
+        select t.sktid, t.shkyid, t.taking, false from takings t
         where (t.rq, t.shky) = (today, username) and t.sktid <> '') p
-    order by p.is_station, p.since desc limit 1;
-    insert into drawer_cash (djbh, zhy, rq, ontime, sktid, shkyid, shky, sshje)
+    order by p.is_station, p.taking desc limit 1;
+    insert into drawer_cash (djbh, zhy, rq, ontime, sktid, shkyid, shky, sshje, taking)
     values (djbh, zhy, today, to_char(clock_timestamp(), 'hh24:mi:ss'), coalesce(place.till, ''),
-            coalesce(place.staff, ''), username, money);
+            coalesce(place.staff, ''), username, money, nextval('taking_serial'));
     perform move_money('cash', djbh, greatest(money, 0), greatest(-money, 0), zhy => zhy, ywy => username);
 end $$;

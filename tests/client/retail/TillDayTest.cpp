@@ -593,13 +593,14 @@ private slots:
         QCOMPARE(value(u"select count(*) from tmp_pos_mxls"_s), u"0"_s);
     }
 
-    // Its clock was a day ahead when she came. Her shift has its money.
+    // The clocks were a day ahead when she came. Her shift has its money.
     void wrongClock()
     {
         {
             const Tomorrow tomorrow;
             open();
         }
+        shop.database().run(u"update retskyls set shgrq = '2098-01-01', shgshj = '2098-01-01' where biaoshi = ''"_s);
         scan(u"01020003"_s);
         payCash();
         const Answer leaving(u"系统退出提示"_s, u"Shift+Tab, Shift+Tab, Return"_s);
