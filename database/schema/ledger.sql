@@ -53,6 +53,7 @@ create table if not exists removed_batches (
     primary key (GuidPiCi)
 );
 comment on table removed_batches is 'Batches that somebody has deleted; batch_at brings them back with their goods';
+create index if not exists removed_batches_goods on removed_batches (spid);
 
 create table if not exists splsk (
     plh text primary key,  -- Z, branch, 10 digits; rises in the order of posting

@@ -278,8 +278,11 @@ begin
         end loop;
         for changed in
             update Store_pihao_pici b set dangqzht = held.state
-            from (select spid, pihao, min(dangqzht) as state from Store_pihao_pici
-                  where pihao <> '' and coalesce(dangqzht, '') not in ('', '合格') group by spid, pihao) held,
+            from (select k.spid, h.pihao, min(h.dangqzht) as state from Store_pihao_pici h
+                  join (select spid as of, spid from spkfk
+                        union select zhhsp_spid, chlsp_spid from chlspdymx -- loose units are like their packs
+                        union select chlsp_spid, zhhsp_spid from chlspdymx) k on k.of = h.spid
+                  where h.pihao <> '' and coalesce(h.dangqzht, '') not in ('', '合格') group by k.spid, h.pihao) held,
                  spkfk g, huoweizl h
             where (b.spid, b.pihao) = (held.spid, held.pihao) and coalesce(b.dangqzht, '') in ('', '合格')
               and g.spid = b.spid and h.hw = b.hw

@@ -7,6 +7,10 @@ select p.hw, p.spid, p.pihao, max(p.sxrq) as sxrq, sum(p.shl) as shl,
 from Store_pihao_pici p left join mchk m on m.dwbh = p.pici_dwID
 group by p.hw, p.spid, p.pihao;
 
+-- All batches there have been, also those that somebody has deleted.
+create or replace view known_batches as
+select * from Store_pihao_pici union all select * from removed_batches;
+
 -- The locations: whether this branch uses them, why what lies there isn't for sale, if it isn't, and whether customers
 -- take it from there.
 create or replace view places as

@@ -60,23 +60,31 @@ insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) values ('SPB', 'SPU', 10);
 select split_pack('SPB', 1);
 select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000003"}',
             '[{"spid": "SPB", "shl": 2, "dbdj": 5, "dbje": 10, "pihao": "A"}]');
-update Store_pihao_pici set dangqzht = '质量可疑' where (spid, hw, pihao) = ('SPB', 'HWI00000003', 'A');
+update Store_pihao_pici set dangqzht = '质量可疑' where spid = 'SPU';
 select receive(1, 'A', '2040-01');
 select expect('held everywhere', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'B D'),
-       expect('its units, too', (select string_agg(state, ' ') from batches_left where spid = 'SPU'), '质量可疑'),
+       expect('no pack is opened for more units', units_in_packs('SPU'), 30.00),
        expect('but not for those who take it away',
               (select sum(shl) from usable_batches('back', 'SPB') where pihao = 'A'), 3.00);
 update Store_pihao_pici set dangqzht = '合格' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'A');
-select expect('free again', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'A B D');
+select expect('free again', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'A B D'),
+       expect('its units, too', (select string_agg(state, ' ') from batches_left where spid = 'SPU'), '合格');
+select receive(1, 'F', '2040-01') as recalled \gset
+update Store_pihao_pici set dangqzht = '召回' where (spid, pihao) = ('SPB', 'F');
+select red_reverse(:'recalled');
+select drop_empty_batches('营业大厅'), receive(1, 'F', '2040-01');
+select expect('a recalled number comes again', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'A B D');
 
--- So is what somebody finds unfit, until the last one who has found so takes it back.
+-- So is what somebody finds unfit, until the last one who has found so takes it back, whatever its number is by then.
 insert into GSP_bhgyp_shenpi (djbh, spid, pihao, GuidPiCi)
-select 'GBF' || row_number() over (order by hw), spid, pihao, GuidPiCi from Store_pihao_pici
-where (spid, pihao) = ('SPB', 'A') and shl > 0;
+select 'GBF1', spid, pihao, GuidPiCi from Store_pihao_pici where (spid, hw, pihao) = ('SPB', 'HWI00000003', 'A');
+update sphwph set pihao = 'G' where (spid, pihao) in (('SPB', 'A'), ('SPU', 'A'));
+insert into GSP_bhgyp_shenpi (djbh, spid, pihao, GuidPiCi)
+select 'GBF2', spid, pihao, GuidPiCi from Store_pihao_pici where spid = 'SPU';
 delete from GSP_bhgyp_shenpi where djbh = 'GBF1';
 select expect('unfit', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'B D');
-delete from GSP_bhgyp_shenpi where spid = 'SPB';
-select expect('fit after all', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'A B D');
+delete from GSP_bhgyp_shenpi where spid = 'SPU';
+select expect('fit after all', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'B D G');
 
 -- A receipt is taken back although its boxes have been put on two shelves since, but not what was sold of them.
 create function shelve(pieces numeric, place text) returns text

@@ -32,9 +32,8 @@ begin
         number := next_number('NEC');
         select -m.received into worth from move_stock(number, 1, pair.zhhsp_spid, pack.hw, rkshl => -taken,
                                                       GuidPiCi => pack.GuidPiCi, about => '{"zhy": "商品拆零"}') m;
-        select b.GuidPiCi into units from Store_pihao_pici b
-        where (b.spid, b.hw, b.pici_from, b.pihao) = (pair.chlsp_spid, loose, pack.pici_from, pack.pihao)
-          and coalesce(b.dangqzht, '') in ('', '合格') limit 1;                      -- else these couldn't be sold either
+        select b.GuidPiCi into units from usable_batches('till', pair.chlsp_spid, loose, pack.pihao) b
+        where (b.pici_from, b.pihao) = (pack.pici_from, pack.pihao) limit 1; -- older units may have expired by themselves
         perform move_stock(number, 2, pair.chlsp_spid, loose, rkshl => taken * pair.chlxs, rkje => worth,
                            GuidPiCi => coalesce(units, ''),
                            about => jsonb_build_object('zhy', '商品拆零', 'supplier', pack.pici_dwID, 'pihao', pack.pihao,

@@ -510,7 +510,7 @@ private slots:
         till->activateWindow();
     }
 
-    // Units that were never in stock, or are all locked, come out of a pack, whoever opens it.
+    // Units that were never in stock, or are all locked, come out of a pack of another number, whoever opens it.
     void looseUnits_data()
     {
         QTest::addColumn<QString>("opensItself");
@@ -528,7 +528,7 @@ private slots:
         setUp(u"启用商品自动拆零"_s, opensItself);
         open();
         const double packs = stock(pack), loose = stock(units);
-        shop.database().run(u"update Store_pihao_pici set dangqzht = '停售' "
+        shop.database().run(u"update Store_pihao_pici set pihao = 'L', dangqzht = '停售' "
                             "where spid = (select spid from spkfk where spbh = '%1')"_s.arg(units));
         if (opensItself == u"是") {
             scan(units);
