@@ -74,6 +74,8 @@ select on_shelf('the last one back', 1.00);
 select sell(1);
 select SBP_ls_rq('***', 'WWW');
 select on_shelf('the day closed', 0.00), after('the day closed');
+update Store_pihao_pici set sxrq = '2001-01' where pihao = 'P1';
+select expect('what has expired and is gone bars nothing', (select b.state from till_batches('SPT1') b), '合格');
 
 -- Packs count as units when they can be opened.
 update gsetup set shurz = '是' where shezmc = '启用商品自动拆零';
@@ -90,6 +92,10 @@ select open_bill() as bill \gset
 select scan(:'bill', 'T2', 1), pay(:'bill', at_once => false);
 select expect('less the pack that was sold',
               (select string_agg(v.code || '', '' order by n) from unnest(array[10, 11]) n, stock_verdict('till', 'SPT1', '', '', '', n) v), '21');
+select open_bill() as bill \gset
+select scan(:'bill', 'T1', 1);
+update Store_pihao_pici set dangqzht = '锁定' where pihao = 'P2';
+select refused(format('select pay(%L)', :'bill'), '6', '没有可以销售的批号：已过期、锁定');
 -- Boxes of one delivery lie in the store and in the hall: customers take those in the hall.
 insert into spkfk (spid, spbh, spmch, dw, jingd, shlv, hshjj)
 select 'SPK' || n, 'K' || n, '试品' || n, '盒', '经销', 13, 5 from generate_series(1, 6) n;

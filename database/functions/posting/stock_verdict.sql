@@ -56,6 +56,9 @@ begin
         elsif lot.state <> '合格' then
             message := format('%s批号 %s 状态为“%s”，不能销售', goods_label(spid), lot.pihao, lot.state);
             return;
+        elsif use = 'till' and concat(GuidPiCi, pihao) = '' and till_state(spid) <> '合格' then
+            message := goods_label(spid) || till_state(spid);
+            return;
         end if;
         code := 2;
         detail := '';
