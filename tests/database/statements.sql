@@ -1,4 +1,5 @@
 -- Runs every statement that the database keeps for the client, all parameters empty, and shows those that fail.
+-- What is typed into a box for numbers may also be 12.5.
 create temp table kept (place text, statement text);
 insert into kept select 'zl_sel_fa ' || fangabh, zdysqls from zl_sel_fa;
 insert into kept select 'S_Info_FieldValueCustomSQL ' || FieldName, zdysqls from S_Info_FieldValueCustomSQL;
@@ -18,21 +19,24 @@ where k.expcontent <> '' and d.rv_hz_sql <> '' and d.djbs not in ('XSJ', 'JHJ');
 create temp table failed (place text, message text, statement text);
 do $$
 declare
-    name constant text := '(?<!:):[A-Za-z_][A-Za-z0-9_.]*';
+    name constant text := '(?<!:):([A-Za-z_][A-Za-z0-9_.]*)';
+    numbers constant text[] := array(select paraid from queryfmx where fieldname in ('yujts', 'mll', 'fdv'));
     each record;
     numbered text;
-    parameters integer;
+    names text[];
 begin
-    for each in select * from kept where statement <> '' loop
+    for each in select k.*, typed from kept k, unnest(array['', '12.5']) typed where k.statement <> '' loop
         begin
             numbered := each.statement;
-            parameters := regexp_count(numbered, name);
-            for n in 1 .. parameters loop
+            names := array(select m[1] from regexp_matches(numbered, name, 'g') m);
+            continue when each.typed <> '' and not names && numbers;
+            for n in 1 .. cardinality(names) loop
                 numbered := regexp_replace(numbered, name, '$' || n);
             end loop;
             execute 'prepare kept_statement as ' || numbered;
-            execute 'execute kept_statement'
-                    || case when parameters > 0 then '(' || rtrim(repeat(''''',', parameters), ',') || ')' else '' end;
+            execute 'execute kept_statement' || coalesce((
+                select '(' || string_agg(quote_literal(case when n = any (numbers) then each.typed else '' end), ', ') || ')'
+                from unnest(names) n), '');
         exception when sqlstate 'RF001' then       -- nothing has this number
             null;
         when others then
