@@ -171,8 +171,6 @@ void BillScreen::finish()
         return;
     }
     showResults(*results);
-    if (m_settings.asksSupervisorForEachReturn)
-        m_mayReturn = false;
 
     m_lostAnswers = isDone;
     afterPayment([this] {
@@ -236,12 +234,19 @@ void BillScreen::confirmSlipChange()
 
 void BillScreen::forgetCustomer()
 {
-    m_late.clear();
     m_head.forgetCustomer();
-    if (m_kind.onNext)
-        m_kind.onNext(*this);
+    welcomeNext();
     m_head.store(); // a prescription is free again
     leavePayment();
+}
+
+void BillScreen::welcomeNext()
+{
+    m_late.clear();
+    if (m_settings.asksSupervisorForEachReturn)
+        m_mayReturn = false;
+    if (m_kind.onNext)
+        m_kind.onNext(*this);
     hint(u"欢迎光临..."_s);
 }
 
@@ -284,14 +289,11 @@ QList<Rows> BillScreen::begin(const QList<Query> &questions)
     takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
     QList<Rows> answers = m_head.next(questions);
     m_waiting.clear(); // now: the server may have been away
-    m_late.clear();
     m_lines.open(answers.takeLast());
     m_lostAnswers = m_session.database().lostAnswers();
     m_note.keep(m_head.serial());
-    hint(u"欢迎光临..."_s);
     showTotals();
-    if (m_kind.onNext)
-        m_kind.onNext(*this);
+    welcomeNext();
     return answers;
 }
 

@@ -120,6 +120,7 @@ private:
     void startDay();
     void confirmSlipChange();
     void requireBuyer();
+    void welcomeNext();
     void showResults(const QStringList &texts);
     void handOut(const SoldBill &bill);
     void focusAfterCheckout();

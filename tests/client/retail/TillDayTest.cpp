@@ -646,7 +646,16 @@ private slots:
         for (const bool isAskedEachTime : { true, false }) {
             session.ini().set(u"界面控制"_s, u"零售退货每单提示高级口令"_s, isAskedEachTime ? u"是"_s : u"否"_s);
             open();
-            bringBack(true);
+            {
+                const LeaveToReturn supervisor;
+                scan(u"01020001"_s);
+                type(u"-"_s);
+            }
+            {
+                const Answer keepsIt(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+                press(u"Ctrl+F12"_s);
+            }
+            bringBack(isAskedEachTime);
             bringBack(isAskedEachTime);
         }
         {
