@@ -165,12 +165,12 @@ void BillHead::checkSeller()
 {
     const QString name = m_row.text(u"xshy2");
     if (name.isEmpty())
-        throw FieldRefused(u"xshy2"_s, u"销售员不能为空"_s);
+        throw FieldRefused(u"xshy2"_s, u"销售员不能为空\n请按 F2 选择"_s);
     if (name == m_sellerName && m_row.text(u"xshyid") == m_sellerId)
         return;
     const Rows staff = m_session.database().recallTogether({ sellersNamed(name) }).first();
     if (staff.isEmpty())
-        throw FieldRefused(u"xshy2"_s, u"销售员填写有误，是否有空格或名字不全！"_s);
+        throw FieldRefused(u"xshy2"_s, u"销售员填写有误，是否有空格或名字不全！\n请按 F2 选择"_s);
     QStringList ids;
     for (const Rows::Row each : staff)
         ids += each.text(u"ZhyID");
@@ -186,11 +186,11 @@ void BillHead::checkTeam()
 {
     const QString team = m_row.text(u"bzname");
     if (team.isEmpty())
-        throw FieldRefused(u"bzname"_s, u"班组不能为空"_s);
+        throw FieldRefused(u"bzname"_s, u"班组不能为空\n请按 F1 选择"_s);
     if (team == m_team)
         return;
     if (m_session.database().recallTogether({ teamNamed(team) }).first().isEmpty())
-        throw FieldRefused(u"bzname"_s, u"班组填写有误，是否有空格或名字不全！"_s);
+        throw FieldRefused(u"bzname"_s, u"班组填写有误，是否有空格或名字不全！\n请按 F1 选择"_s);
     m_team = team;
 }
 
@@ -239,7 +239,7 @@ void BillHead::takeCard(const Rows &cards)
         return;
     }
     if (cards.isEmpty()) // what it has made cheaper stays so until the card is taken off the bill
-        throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
+        throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号\n不用会员卡时请清空卡号"_s);
     buyer.cardId = cards.first().text(u"CardID");
     buyer.rate = cards.first().number(u"koul");
     buyer.level = cards.first().text(u"MemberLevel");

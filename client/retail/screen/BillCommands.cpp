@@ -158,7 +158,7 @@ QString refundsElsewhere(const Session &session)
 {
     const QString phone = session.setting(u"系统信息"_s, u"技术服务电话"_s);
     return u"当你看到此提示,这是新版本,此处已经不能退货了,有专门的退货模块,请联系"_s
-        + (phone.isEmpty() ? u"系统管理员"_s : phone);
+        + (phone.isEmpty() ? u"系统管理员"_s : phone) + u"\n顾客退货请到“零售POS退货”"_s;
 }
 
 void tellOfRefunds(BillScreen &screen) { tell(&screen, refundsElsewhere(screen.session()), Sign::Info); }

@@ -61,6 +61,7 @@ bool BillScreen::attempt(const std::function<void()> &work)
                 back = field->widget();
         showCaught(this, back);
     }
+    m_refused = m_session.database().isAway() ? nullptr : Field::of(back);
     return false;
 }
 
@@ -140,8 +141,9 @@ void BillScreen::enterWaiting()
 void BillScreen::keepWaiting(const QString &code)
 {
     m_waiting += code;
-    const QString how = m_session.database().isAway() ? u"连不上服务器，恢复后继续扫描或按 F12"_s
-                                                      : u"请先更正光标所在的内容，不要这一行请按 Ctrl+Del"_s;
+    const QString how = !m_refused                   ? u"连不上服务器，恢复后继续扫描或按 F12"_s
+        : m_headFields->fields().contains(m_refused) ? u"请先填好“%1”"_s.arg(m_refused->caption())
+                                                     : u"请先更正光标所在的内容，不要这一行请按 Ctrl+Del"_s;
     hint(u"还有 %1 件已扫描的商品等待录入：%2"_s.arg(m_waiting.size()).arg(how));
 }
 
@@ -443,7 +445,7 @@ try {
 // What still stands in a field is this customer's, and comes first.
 void BillScreen::takeScan(const QString &code)
 {
-    const bool isStuck = !m_waiting.isEmpty() && !m_session.database().isAway();
+    const bool isStuck = !m_waiting.isEmpty() && m_refused;
     if (isStuck || !attempt([this] { m_headFields->collect(); }) || !beginLine())
         return keepWaiting(code);
     focusGoods();

@@ -148,6 +148,7 @@ private:
     QAction *m_shopName;
     QStringList m_warnings; // to be shown in one box
     QStringList m_waiting; // articles scanned while no line could begin
+    const Field *m_refused = nullptr; // why; nothing when the server was away
     QTimer m_next; // takes the first of them
     QHash<QString, bool> m_late; // articles that have waited so; true: the customer wants several
     QTimer m_clock;

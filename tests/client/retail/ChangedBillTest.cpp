@@ -577,6 +577,7 @@ private slots:
             QTest::qWait(20);
         }
         QCOMPARE(lines(), 0);
+        QVERIFY(till->findChild<QLabel *>(u"hint"_s)->text().contains(u"请先填好“班组”"));
         const Answer first(u"01010001"_s), second(u"01010002"_s), unknown(u"6999999999999"_s); // each is told
         scan(u"早班"_s);
         QTRY_COMPARE(lines(), 1);
