@@ -84,3 +84,14 @@ select distinct 'captions.tsv lacks ' || lower(name) from (
     select FieldName as name from S_GridColumnFieldWidthSet_Base union select fieldname from mxtable
     union select fieldname from kbxtable where lx in ('B', 'L', 'C', 'S') and fieldwidth > 0) c
 where not exists (select from fldlist f where lower(f.fdname) = lower(c.name));
+
+-- What two documents of a chain keep of their lines, the one between them hands on.
+with follows(type, source) as (
+    select p.djlx, b.djlx from djbh_duiying p join S_BillPosting b on b.djbs = p.kpdjbh
+    union select m.djlx, b.djlx from menutab m join S_BillPosting b on m.functionname ~ ('_(TQ|TH|PC|TJ)_' || b.djbs || '$')
+), has(type, name) as (select djlx, lower(fieldname) from mxtable)
+select a.source, a.type as forgets, b.type, k.attname
+from follows a join follows b on b.source = a.type
+join pg_attribute k on k.attrelid = 'kept_line'::regclass and k.attnum > 0
+where (a.source, k.attname) in (select * from has) and (b.type, k.attname) in (select * from has)
+  and (a.type, k.attname) not in (select * from has);

@@ -12,6 +12,7 @@ declare
     spread tmp_dj_line[] := array[]::tmp_dj_line[];
     quantity numeric;
     open numeric;
+    given jsonb := given_out(rule, lines);
 begin
     foreach line in array lines loop
         quantity := leaving(rule, line);
@@ -25,7 +26,7 @@ begin
         end if;
         open := quantity;
         for lot in select * from pick_batches(rule.takes, line.spid, coalesce(nullif(line.hw, ''), head ->> 'dchw'),
-                                              quantity, '', coalesce(line.pihao, ''), head ->> 'dwbh') loop
+                                              quantity, '', coalesce(line.pihao, ''), head ->> 'dwbh', given) loop
             part := line;
             if lot.quantity <> quantity then
                 shared := share_line(line, lot.quantity / open);
@@ -33,6 +34,7 @@ begin
                 line := shared[2];
                 open := open - lot.quantity;
             end if;
+            given := given || jsonb_build_object(lot.batch, line_number(given, lot.batch) + lot.quantity);
             if lot.batch <> '' then
                 part := of_batch(part, lot.batch);
                 part.hw := lot.place;
