@@ -137,11 +137,8 @@ void DeviceScan::check(const QString &scanned, const DeviceCode &device, bool is
         same.set(column, batch.value(column));
     }
     const bool isFirst = goTo(empty);
-    if (!isFirst && !goTo(same)) {
-        const Values line = m_lines.values();
-        begin(line);
-        m_lines.set({ { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
-    }
+    if (!isFirst && !goTo(same))
+        begin(m_entry.partOf(m_lines.values(), 1));
     count(scanned, batch);
 
     double counted = 0;
@@ -191,7 +188,8 @@ void DeviceScan::begin(const Values &product)
 {
     m_lines.append();
     copyLine(m_lines, product);
-    m_lines.set({ { u"shl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
+    m_lines.set(withoutCodes());
+    m_lines.set(u"shl", 0);
 }
 
 // One more of the current line. The quantity is judged as if it were typed, and the amounts follow from it.

@@ -106,11 +106,12 @@ void GoodsChoice::take(const Values &row, const QString &column, const Rows &las
 // Of other goods another batch comes, and from elsewhere.
 void GoodsChoice::forgetGoods()
 {
-    for (const QString &column : { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"GuidPiCi"_s, u"spbsm"_s, u"msfx_TraceCode"_s,
-             u"xgdjbh"_s, u"xgRowGuid"_s, u"origin"_s })
+    for (const QString &column :
+        { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"GuidPiCi"_s, u"xgdjbh"_s, u"xgRowGuid"_s, u"origin"_s })
         m_lines.set({ { column, QString() } });
     for (const QString &column : { u"recnum"_s, u"ddshl"_s, u"dhshl"_s, u"jshshl"_s })
         m_lines.set({ { column, 0 } });
+    m_lines.set(withoutCodes());
 }
 
 // --- what speaks against a row ---

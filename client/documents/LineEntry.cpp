@@ -38,6 +38,7 @@ LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
     m_lines.onTyped = [this](const QString &column, const QVariant &typed) { return judgeTyped(column, typed); };
     m_lines.beforePost = [this] { checkLine(); };
     m_lines.afterPost = [this] {
+        m_document.typedInto.insert(m_lines.text(u"RowGuid"));
         if (m_isAdding)
             return;
         showBookStock();
@@ -148,7 +149,6 @@ void LineEntry::takeCard()
 std::optional<QVariant> LineEntry::judgeTyped(const QString &column, const QVariant &typed)
 {
     refuseReversed();
-    m_document.typedInto.insert(m_lines.text(u"RowGuid"));
     if (lacksPartner())
         return {};
     const QString text = formatted(typed).trimmed();
@@ -504,11 +504,12 @@ void LineEntry::setPlace(const Values &place)
     m_lines.refresh();
 }
 
-// For a further line of its own: only the first one tells what was ordered and rejected, and which pieces were scanned.
+// For a further line of its own: only the first one tells what was ordered and rejected, and has the codes.
 Values LineEntry::partOf(Values line, double quantity) const
 {
     const LineNumbers numbers = [&line](const QString &column) { return line.value(column).toDouble(); };
-    line.set({ { u"ddshl"_s, 0 }, { u"jshshl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
+    line.set(withoutCodes());
+    line.set({ { u"ddshl"_s, 0 }, { u"jshshl"_s, 0 } });
     line.set(followingFrom(m_kind, u"shl"_s, quantity, numbers));
     line.set({ { u"shl"_s, quantity }, { u"dhshl"_s, quantity } });
     line.set(finishedAmounts(m_kind, numbers));

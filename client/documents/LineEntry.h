@@ -21,13 +21,13 @@ public:
     void discount(Goods goods); // 单品折扣, 整单折扣
     void copyCurrent(); // 复制信息
     void splitCurrent(); // 按数量拆分记录
+    Values partOf(Values line, double quantity) const;
 
     // Then nothing is taken: goods and prices depend on who buys or sells. Says so.
     bool lacksPartner() const;
 
 private:
     bool settleCurrent();
-    Values partOf(Values line, double quantity) const;
     void resize(double quantity);
     std::optional<double> askRate(Goods goods);
     void beginLine();

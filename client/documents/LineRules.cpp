@@ -304,4 +304,9 @@ Values finishedAmounts(const LineKind &kind, const LineNumbers &numbers)
     return line.changes;
 }
 
+Values withoutCodes()
+{
+    return { { u"msfx_TraceCode"_s, QString() }, { u"spbsm"_s, QString() }, { u"Scan_shl"_s, 0 } };
+}
+
 double taxedCost(const LineNumbers &line) { return rounded(withTax(line(u"chbdj"_s), line(u"shlv"_s)), 4); }

@@ -40,5 +40,8 @@ bool isComputedFrom(const LineKind &kind, const QString &column);
 // The amounts of a finished line, from its quantity and its leading price.
 Values finishedAmounts(const LineKind &kind, const LineNumbers &line);
 
+// A line that doesn't say by their codes which pieces it has: a part of another one, or other goods than before.
+Values withoutCodes();
+
 // What the goods have cost, to be compared with a price, which has its tax, too.
 double taxedCost(const LineNumbers &line);

@@ -97,6 +97,7 @@ void OpenDocument::begin(bool isFirst)
     typedInto.clear();
     giveInitialValues();
     readLines();
+    keepLines();
 }
 
 void OpenDocument::readLines()
@@ -110,6 +111,12 @@ void OpenDocument::readLines()
         = m_session.database().runTogether({ lines, askTotals(m_definition, table + u" where gzid = :gzid"_s, id) });
     m_lines.open(lines, answers.first());
     takeTotals(answers.last());
+}
+
+void OpenDocument::keepLines()
+{
+    for (int row = 0; row < m_lines.count(); ++row)
+        typedInto.insert(m_lines.textAt(row, u"RowGuid"));
 }
 
 // Until it is done with, or the program ends in whatever way. With the connection the hold is lost, too.

@@ -26,6 +26,7 @@ public:
     Dataset &lines() { return m_lines; }
     int nextLine() const; // dj_sn
     void readLines(); // as they stand in the database, with what follows from them
+    void keepLines(); // somebody has worked at them before: no pull replaces them without a question
     Query changeOf(int row, const Values &values) const; // for many lines at once, past what a typed one goes through
     QString drafts() const; // the table that holds those of its kind
     void followDraft(const QString &number); // taken up from it, or put aside as it

@@ -97,6 +97,7 @@ void restoreDraft(OpenDocument &document, Clerk &clerk, const QString &)
                 shareFiles(session, number, document.guid());
                 document.followDraft(number);
             } });
+            document.keepLines();
             document.source = head.first().text(u"djbh_tiqu");
             if (document.head().has(u"rq") && document.replaced.isEmpty())
                 document.head().set(u"rq", session.today()); // the window may be open since yesterday

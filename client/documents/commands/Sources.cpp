@@ -96,7 +96,7 @@ Rows openLines(const OpenDocument &document, const SavedDocuments &source, const
     return source.openLines(number, document.definition().rule().text(u"shlfld"), document.text(u"hw"));
 }
 
-// A part of a line costs a part, and nobody has said which of its pieces that is.
+// A part of a line costs a part. All of its codes went with the first one: nobody has said which piece is in which.
 QList<Values> asTaken(const QList<Values> &lines, const Definition &definition)
 {
     const LineKind kind(definition.rule().values());
@@ -108,25 +108,57 @@ QList<Values> asTaken(const QList<Values> &lines, const Definition &definition)
             continue;
         line.set(followingFrom(
             kind, quantity, taken, [&line](const QString &column) { return line.value(column).toDouble(); }));
-        line.set({ { u"msfx_TraceCode"_s, QString() }, { u"spbsm"_s, QString() }, { u"Scan_shl"_s, 0 } });
+        line.set(withoutCodes());
     }
     return all;
 }
 
 // All that the head of a stored document says; the box keeps which one it was. Nothing when somebody has deleted it.
-// Where it says nothing, what was typed for the same partner stays.
-Values headOf(const OpenDocument &document, const SavedDocuments &source, const QString &number, const QString &box)
+Values headOf(const SavedDocuments &source, const QString &number, const QString &box)
 {
-    const Values stored = source.head(number);
-    const QString partner = document.text(u"dwbh");
-    const bool isOthers = !partner.isEmpty() && partner != stored.value(u"dwbh").toString();
-    Values head;
-    for (const Values::Value &each : stored)
-        if (isOthers || !each.value.toString().trimmed().isEmpty() || !document.typedInto.contains(each.name.toLower()))
-            head.set(each.name, each.value);
-    if (!stored.isEmpty())
-        head.set({ { box, number } });
+    Values head = source.head(number);
+    if (!head.isEmpty())
+        head.set(box, number);
     return head;
+}
+
+// What its head says, for a document of the same partner: where that is nothing, what was typed stays. A further source
+// only adds to what was typed, and to what those before it have said.
+Values saidBy(const Values &source, const OpenDocument &document, bool isFurther)
+{
+    const QString partner = document.text(u"dwbh");
+    if (!partner.isEmpty() && partner != source.value(u"dwbh").toString())
+        return source;
+    Values said;
+    for (const Values::Value &each : source) {
+        const bool isTyped = document.typedInto.contains(each.name.toLower());
+        const bool saysNothing = each.value.toString().trimmed().isEmpty();
+        const bool stays = isFurther ? isTyped || saysNothing : isTyped && saysNothing;
+        if (!stays)
+            said.set(each.name, each.value);
+    }
+    return said;
+}
+
+void askOnceMore(Clerk &clerk)
+{
+    if (clerk.ask(u"此单据已经提取,是否确定重复提取?"_s, { .buttons = Question::OkCancel }) != true)
+        throw Refused();
+}
+
+void takeIn(
+    OpenDocument &document, Clerk &clerk, const Values &head, const QList<Values> &lines, const PullRules &rules = {})
+{
+    const bool isFurther = !rules.replaces && !document.lacksLines();
+    const auto isThere = [&document](const Values &line) {
+        Values source{ { u"xgdjbh"_s, line.value(u"xgdjbh") } };
+        if (line.contains(u"recnum"))
+            source.set(u"recnum"_s, line.value(u"recnum"));
+        return document.lines().locate(source);
+    };
+    if (isFurther && std::ranges::any_of(lines, isThere))
+        askOnceMore(clerk);
+    pullInto(document, clerk, saidBy(head, document, isFurther), lines, rules);
 }
 
 // An order, a receipt ...: all that is open of it takes the place of the lines. A delivery note collects several. What
@@ -150,16 +182,11 @@ void pullDocument(OpenDocument &document, Clerk &clerk, const QString &code)
     kind.take = [&](const Chosen &chosen) {
         const QString number = chosen.head.value(u"djbh").toString();
         PullRules rules{ .copy = { .keptBoxes = { u"bm"_s } }, .replaces = !collects };
-        if (collects) {
-            if (document.lines().locate({ { u"xgdjbh"_s, number } })
-                && clerk.ask(u"此单据已经提取,是否确定重复提取?"_s, { .buttons = Question::OkCancel }) != true)
-                throw Refused();
-            if (!document.text(u"dwbh").isEmpty())
-                rules.copy.keptBoxes += { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
-        }
-        const Values head = heads.isEmpty() ? headOf(document, stored(chosen.head), number, u"kaipiaodjbh"_s)
+        if (collects && !document.text(u"dwbh").isEmpty())
+            rules.copy.keptBoxes += { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
+        const Values head = heads.isEmpty() ? headOf(stored(chosen.head), number, u"kaipiaodjbh"_s)
                                             : headIn(rowsFor(document, heads)(chosen.head));
-        pullInto(document, clerk, head, asTaken(chosen.lines, document.definition()), rules);
+        takeIn(document, clerk, head, asTaken(chosen.lines, document.definition()), rules);
     };
     clerk.choose(kind);
 }
@@ -204,24 +231,28 @@ void pullLines(OpenDocument &document, Clerk &clerk, const QString &code)
         kind.ticks = ChooserKind::Ticks::Lines;
         askForPartner(kind, document.session(), document.head().values());
         kind.take = [&document, &clerk, head](const Chosen &chosen) {
-            pullInto(document, clerk, headIn(head(chosen.head)), chosen.lines, { .replaces = false });
+            takeIn(document, clerk, headIn(head(chosen.head)), chosen.lines, { .replaces = false });
         };
     }
     clerk.choose(kind);
 }
 
-// Batches are chosen by the database, those that expire first.
+// Batches are chosen by the database, those that expire first. Of the same source they are chosen anew.
 void pullBatches(OpenDocument &document, Clerk &clerk, const QString &code)
 {
     const SourceScheme scheme(document, code, u"没有找到检索方案！"_s);
     ChooserKind kind = listOf(document, scheme, code);
     kind.name = u"Tfrmdj_apportion_pihao"_s;
     kind.take = [&document, &clerk](const Chosen &chosen) {
+        const bool collects = document.definition().rule().value(u"collects").toBool();
+        if (collects && document.lines().locate({ { u"xgdjbh"_s, chosen.head.value(u"djbh") } }))
+            askOnceMore(clerk);
         Values values = document.session().context();
         values.set({ { u"djbh_tiqu"_s, chosen.head.value(u"djbh") }, { u"gzid"_s, document.id() },
             { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
-        pullInto(document, clerk, chosen.head, {},
-            { .also = [&] { document.session().database().callDeclared(u"SPBill_AutoApportion_pihao"_s, values); } });
+        takeIn(document, clerk, chosen.head, {},
+            { .replaces = !collects,
+                .also = [&] { document.session().database().callDeclared(u"SPBill_AutoApportion_pihao"_s, values); } });
     };
     clerk.choose(kind);
 }
@@ -280,8 +311,7 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
-                pullInto(document, clerk, headOf(document, sources, number, upstream.box),
-                    asTaken(chosen.lines, definition));
+                takeIn(document, clerk, headOf(sources, number, upstream.box), asTaken(chosen.lines, definition));
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };
@@ -318,12 +348,12 @@ void pullRequisition(OpenDocument &document, Clerk &clerk, const QString &)
         .take = [&](const Chosen &chosen) {
             const Values key{ { u"djbh"_s, chosen.head.value(u"djbh") } };
             const Rows head = session.database().run(uR"(
-                select a.djbh as bhdjbh, coalesce(m.danwbh, f.fdbs) as danwbh, f.fdmch as dwmch, m.*, a.fdbs as to_fdbs, f.fdmch as to_fdmch
+                select a.djbh as bhdjbh, coalesce(m.danwbh, f.fdbs) as danwbh, f.fdmch as dwmch, m.dwbh, m.businessscope,
+                       a.fdbs as to_fdbs, f.fdmch as to_fdmch
                 from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
                 where a.djbh = :djbh)"_s,
                 key);
-            pullInto(document, clerk, headIn(head), chosen.lines,
-                { .copy = { .keptBoxes = { u"beizhu"_s, u"bm"_s, u"ywy"_s } }, .replaces = false });
+            takeIn(document, clerk, headIn(head), chosen.lines, { .replaces = false });
         } };
     offerLines(kind, document, rowsOf(session, uR"(
         select b.dj_sn as dj_sort, g.spbh, g.spmch, g.shpgg, g.dw, coalesce(o.quantity, b.shl) as shl,

@@ -67,7 +67,8 @@ void takeBill(OpenDocument &document, Clerk &clerk, const Values &bill)
     if (supplier.isEmpty())
         throw Refused(u"单位内码ref_ent_id不允许为空"_s);
     const Rows partners = session.database().run(
-        u"select * from mchk where ref_ent_id = :id and beactive = '是' limit 1"_s, { { u"id"_s, supplier } });
+        u"select danwbh, dwmch, dwbh, businessscope from mchk where ref_ent_id = :id and beactive = '是' limit 1"_s,
+        { { u"id"_s, supplier } });
     if (partners.isEmpty())
         throw Refused(u"往来单位记录数为零,请重新查找"_s);
     try {

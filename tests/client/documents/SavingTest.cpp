@@ -703,8 +703,10 @@ private slots:
         const QString number = order.save();
         arrival.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == number; };
         arrival.command(u"dj_tiqu_TQ_JHF"_s);
-        arrival.lines.copyCurrent();
         Dataset &lines = arrival.document.lines();
+        lines.set(u"msfx_TraceCode", u"T1,T2"_s);
+        lines.post();
+        arrival.lines.copyCurrent();
         for (const auto &[row, batch, quantity] : { std::tuple{ 0, u"B1"_s, u"45"_s }, { 1, u"B2"_s, u"15"_s } }) {
             lines.moveTo(row);
             arrival.typeCell(u"pihao"_s, batch);
@@ -713,10 +715,12 @@ private slots:
             arrival.typeCell(u"shl"_s, quantity);
             lines.post();
         }
-        arrival.save();
+        const Values saved{ { u"number"_s, arrival.save() } };
         QCOMPARE(one(u"select string_agg(shl || is_zx, ' ') from jxddmx where djbh = :number"_s,
                      { { u"number"_s, number } }),
             u"60是"_s);
+        QCOMPARE(one(u"select string_agg(msfx_TraceCode, '') from gsp_jxdjmx where djbh = :number"_s, saved),
+            u"T1,T2"_s); // nobody reports them twice
     }
 
     // What was typed doesn't go without a word. What was brought in can be brought in again.
@@ -736,6 +740,35 @@ private slots:
         keyed.typeCell(u"pihao"_s, u"P2"_s); // now there is something in it that the order doesn't know
         QVERIFY_THROWS_EXCEPTION(Refused, keyed.command(u"dj_tiqu_TQ_JHF"_s));
         QCOMPARE(keyed.document.lines().text(u"pihao"), u"P2"_s);
+
+        keyed.command(u"savecaogao"_s); // nor does it go when somebody takes it up another day
+        keyed.document.discard();
+        keyed.document.beginNext();
+        keyed.command(u"restcaogao"_s);
+        keyed.document.lines().cancel();
+        QVERIFY_THROWS_EXCEPTION(Refused, keyed.command(u"dj_tiqu_TQ_JHF"_s));
+        QCOMPARE(keyed.document.lines().textAt(0, u"pihao"), u"P2"_s);
+    }
+
+    // A delivery note collects orders: each adds to what is there, and the batches are enough for all of them.
+    void severalOrdersInOneNote()
+    {
+        threeLines(u"120"_s);
+        QStringList orders{ threeLines(u"210"_s), threeLines(u"210"_s) };
+        run(u"update jxddhz set beizhu = '急', thfs = '自提' where djbh = :first"_s, { { u"first"_s, orders[0] } });
+        KeyedDocument note(session, u"212"_s);
+        for (const QString &order : orders + orders) { // of one that is there already the batches are chosen anew
+            note.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == order; };
+            note.command(u"ftph_PC_XSF"_s);
+            note.type(u"thfs"_s, u"托运"_s);
+        }
+        QCOMPARE(note.clerk.said.join(u' ').count(u"此单据已经提取"_s), 2);
+        QCOMPARE(note.document.text(u"beizhu") + note.document.text(u"thfs"), u"急托运"_s);
+        const Values saved{ { u"number"_s, note.save() } };
+        QCOMPARE(one(u"select string_agg(xgdjbh || trim_scale(shl), ' ' order by xgdjbh) from "
+                     "(select xgdjbh, sum(shl) as shl from jxdjmx where djbh = :number group by 1) s"_s,
+                     saved),
+            orders[0] + u"12 "_s + orders[1] + u"12"_s);
     }
 
     // Lines that the database brings with their batches end a reversal as any others do.
