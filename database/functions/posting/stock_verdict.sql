@@ -87,6 +87,10 @@ begin
         detail := case when allowed then '出库后库存为负数，请尽快补做入库' else '请减少数量、换一个批号，或先入库' end;
         code := case when allowed then 0 else 1 end;
         refusal := 5;
+    elsif use = 'till' and concat(GuidPiCi, pihao) = '' and barred_on_shelf(spid) <> '' then
+        message := format('%s有不能销售的批号：%s', goods_label(spid), barred_on_shelf(spid));
+        detail := '请核对手上的批号';
+        code := 0;
     elsif use in ('till', 'sale') and expired(lot.sxrq, 180) then
         message := format('%s批号 %s 有效期至 %s，已是近效期', goods_label(spid), lot.pihao, lot.sxrq);
         code := 0;

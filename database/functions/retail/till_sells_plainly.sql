@@ -4,5 +4,5 @@ create or replace function till_sells_plainly(spid text, batch till_batch, shl n
 language plpgsql stable as $$
 begin
     return batch.state = '合格' and batch.shl - waiting_anywhere(spid) >= shl and not expired(batch.sxrq, 180)
-        and not is_stopped(spid);
+        and not is_stopped(spid) and barred_on_shelf(spid) is null;
 end $$;

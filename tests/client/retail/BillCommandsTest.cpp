@@ -531,6 +531,9 @@ private slots:
         shop.database().run(u"update Store_pihao_pici set pihao = 'L', dangqzht = '停售' "
                             "where spid = (select spid from spkfk where spbh = '%1')"_s.arg(units));
         if (opensItself == u"是") {
+            std::optional<Answer> barred;
+            if (loose > 0)
+                barred.emplace(u"有不能销售的批号：批号 L 停售\n请核对手上的批号"_s);
             scan(units);
         } else {
             const Answer none(u"库存不足"_s), opened(u"拆零成功！"_s);
