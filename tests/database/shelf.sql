@@ -123,6 +123,8 @@ language sql as $$
 select expect('sold from', (select string_agg(b.pihao, ' ') from till_batches('SPA') b), '陈列区 合格品区');
 select expect('delivered from', (select string_agg(distinct b.pihao, ' ' order by b.pihao) from pick_batches('sale', 'SPA', '', 9) p
                                  join Store_pihao_pici b on b.GuidPiCi = p.batch), '合格品区 陈列区');
+select expect('offered first', (select string_agg(b.pihao, ' ' order by b.pihao) from offers('A1') with ordinality o(batch, shl, cost, place)
+                                join Store_pihao_pici b on b.GuidPiCi = o.batch where o.place <= 3), '发货区 合格品区 陈列区');
 select refused(format('select from_place(''220'', %L, %L)', :'customer', kind), '6', '在' || kind)
 from unnest(array['退货区', '待验区']) kind;
 select from_place('220', :'customer', '发货区'), from_place('123', :'supplier', '退货区'), from_place('314', '', '待验区');
