@@ -173,16 +173,22 @@ const QString state = u"dangqzht"_s;
 // Whether a batch has expired, and whether it may be sold, is seen from the text.
 void tidy(WorkSheet &sheet, Corrections &corrections, const QString &column)
 {
-    const QString typed = sheet.lines().text(column);
+    Dataset &batch = sheet.lines();
+    const QString typed = batch.text(column);
     if (column == state) {
         if (const QStringList known = onlyValues(sheet.session(), state); !known.contains(typed))
             throw Refused(u"质量状态只能是%1。"_s.arg(known.join(u'、')));
-        corrections.states += u"批号“%1” 在所有货位改为“%2”"_s.arg(sheet.lines().text(u"pihao"), typed);
+        corrections.states += u"批号“%1” 在所有货位改为“%2”"_s.arg(batch.text(u"pihao"), typed);
     }
-    if (!typed.isEmpty() && column == u"sxrq")
-        sheet.lines().set(column, lineDate(typed, DateForm::Month).text);
-    else if (!typed.isEmpty() && column == u"baozhiqi")
-        sheet.lines().set(column, lineDate(typed, DateForm::Day, u"生产日期"_s).text);
+    if (column == u"sxrq") {
+        if (!typed.isEmpty())
+            batch.set(column, lineDate(typed, DateForm::Month).text);
+        if (!batch.value(u"shl_before").isNull()) // it has been there
+            corrections.states
+                += u"批号“%1” 有效期至在所有货位改为“%2”"_s.arg(batch.text(u"pihao"), batch.text(column));
+    } else if (!typed.isEmpty() && column == u"baozhiqi") {
+        batch.set(column, lineDate(typed, DateForm::Day, u"生产日期"_s).text);
+    }
 }
 
 // What both windows have in common. `table` holds the batches, or what has one number together.

@@ -102,5 +102,9 @@ select shelve(6, 'HWI00000003');
 select save('220', jsonb_build_object('dwbh', :'customer'),
             '[{"spid": "SPB", "shl": 1, "hshj": 20, "hw": "HWI00000003", "pihao": "E"}]');
 select refused(format('select red_reverse(%L)', :'sold'), '5', '先退回或冲红已经出库的');
+
+-- A corrected date is that of all boxes that came with them.
+update sphwph set sxrq = '2001-01' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'E');
+select expect('expired on each shelf', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'B D G');
 \o
 select * from faults;
