@@ -70,11 +70,12 @@ Values SavedDocuments::totals(const QString &number) const
     return totalsOf(m_session.database(), m_definition, u"(%1) s"_s.arg(m_lines), { { u"djbh"_s, number } });
 }
 
-// What was sent lies at a place of the shop that it comes from. What an inspection said of a line is true there only.
+// What was sent lies at a place of the shop that it comes from. What an inspection said of a line is true
+// there only, and what it has taken from elsewhere is taken.
 Rows SavedDocuments::openLines(const QString &number, const QString &quantity, const QString &place) const
 {
     const QString statement = uR"(
-        select '未检' as gsp_check, 0 as jshshl, '' as jshyy, o.quantity as dhshl, o.quantity as ddshl, abs(s.%1) as whole,
+        select '未检' as gsp_check, 0 as jshshl, '' as jshyy, '' as origin, o.quantity as dhshl, o.quantity as ddshl, abs(s.%1) as whole,
             least(o.quantity, abs(s.%1)) as %1, cast( :djbh as text) as xgdjbh, s.dj_sn as recnum, s.RowGuid as xgRowGuid,
             h.hw, h.hwbh, h.huowname, s.*
         from (%2) s join open_lines( :djbh ) o on o.line = s.RowGuid cross join rule_of( :djbh ) r

@@ -59,7 +59,7 @@ create table if not exists kept_line (
     spbsm text default '',  -- UDI codes, joined by commas
     Scan_shl numeric default 0,  -- how many were scanned
     msfx_TraceCode text default '',  -- trace codes, joined by commas
-    origin text default '',  -- what it was made from and isn't a document: taken once, see origin_taken_by
+    origin text default '',  -- what it has taken and isn't a document's: once, see origin_taken_by
     xgdjbh text default '',  -- where the line came from
     recnum integer default 0,  -- its dj_sn there, for people
     xgRowGuid text default ''  -- its RowGuid there
@@ -138,7 +138,7 @@ comment on table ywmxk is 'Lines of the posted documents, signed: what goes back
 create unique index if not exists ywmxk_guid on ywmxk (RowGuid);
 create index if not exists ywmxk_goods on ywmxk (spid);
 create index if not exists ywmxk_source on ywmxk (xgdjbh, xgRowGuid) where xgdjbh <> '';
-create index if not exists ywmxk_origin on ywmxk (origin) where origin <> '' and xgdjbh = '';
+create index if not exists ywmxk_origin on ywmxk (origin) where origin <> '';
 create index if not exists ywmxk_reversal on ywmxk (chonghdjbh) where chonghdjbh <> '';
 create index if not exists ywmxk_traced on ywmxk (djbh) where IsNo_Upload = '否' and msfx_TraceCode <> '';
 
@@ -288,7 +288,7 @@ create table if not exists gsp_jxdjmx (
 comment on table gsp_jxdjmx is 'Lines of the goods received';
 create unique index if not exists gsp_jxdjmx_guid on gsp_jxdjmx (RowGuid);
 create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
-create index if not exists gsp_jxdjmx_origin on gsp_jxdjmx (origin) where origin <> '' and xgdjbh = '';
+create index if not exists gsp_jxdjmx_origin on gsp_jxdjmx (origin) where origin <> '';
 
 create table if not exists jxdjhz (
     djbh text primary key,
@@ -350,7 +350,7 @@ create table if not exists jxdjmx (
 comment on table jxdjmx is 'Their lines';
 create unique index if not exists jxdjmx_guid on jxdjmx (RowGuid);
 create index if not exists jxdjmx_source on jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
-create index if not exists jxdjmx_origin on jxdjmx (origin) where origin <> '' and xgdjbh = '';
+create index if not exists jxdjmx_origin on jxdjmx (origin) where origin <> '';
 
 create table if not exists dbkpcrkhz (
     djbh text primary key,

@@ -4,11 +4,11 @@ create or replace function origin_taken_by(origin text, except_by text default '
 language plpgsql stable as $$
 begin
     return (select min(l.djbh) from (
-        select l.djbh from gsp_jxdjmx l where l.origin = origin_taken_by.origin and l.origin <> '' and l.xgdjbh = ''
+        select l.djbh from gsp_jxdjmx l where l.origin = origin_taken_by.origin and l.origin <> ''
         union all
-        select l.djbh from jxdjmx l where l.origin = origin_taken_by.origin and l.origin <> '' and l.xgdjbh = ''
+        select l.djbh from jxdjmx l where l.origin = origin_taken_by.origin and l.origin <> ''
         union all
-        select l.djbh from ywmxk l where l.origin = origin_taken_by.origin and l.origin <> '' and l.xgdjbh = ''
+        select l.djbh from ywmxk l where l.origin = origin_taken_by.origin and l.origin <> ''
           and l.is_chonghong <> '是'
         union all
         select q.djbh from SmartQuoteGoodsSumList q where q.OrderGoodsState <> '1未订货'

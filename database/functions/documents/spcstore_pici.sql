@@ -1,5 +1,6 @@
 -- Turns a supplier's bill from the drug-trace list into lines of the open document, one a goods and batch, with the
--- trace codes. What a document has taken of it already stays there.
+-- trace codes. Goods that are there from an order, and have no batch yet, are what has come: at its price, and what is
+-- missing stays in a line of its own. What a document has taken of the bill already stays there.
 create or replace function SPCStore_pici(bill_code text, gzid text, djlx text, djbs text, clientid text,
                                          fdbs text default '', mkbh text default 'A',
                                          from_ref_user_id text default '') returns void
@@ -12,8 +13,10 @@ declare
     place record;
     unknown text;
     drug record;
-    before constant integer := cardinality(lines);
+    isfilled boolean := false;
     taker text;
+    shared tmp_dj_line[];
+    rest numeric;
 begin
     select string_agg(distinct coalesce(nullif(d.prod_name, ''), d.drug_ent_base_info_id), '、') into unknown
     from msfx_temp_lsyd_listupout_detail d
@@ -38,28 +41,52 @@ begin
         taker := case when exists (select from unnest(lines) l where l.origin = drug.origin) then '本单'
                       else '单据 ' || origin_taken_by(drug.origin, document_head(gzid) ->> 'djbh') end;
         continue when taker <> '';
-        number := number + 1;
-        line := jsonb_populate_record(null::tmp_dj_line, to_jsonb(drug.goods));
-        line.hshj := (drug.goods).hshjj;
-        line := priced(line, drug.goods, drug.quantity, 0);
-        line.clientid := clientid;
-        line.RowGuid := new_guid();
-        line.dj_sn := number;
-        line.dj_sort := cardinality(lines) + 1;
-        line.pihao := drug.produce_batch_no;
-        line.baozhiqi := left(drug.produce_date, 10);
-        line.sxrq := left(drug.valid_end_date, 10);
-        line.ddshl := drug.quantity;
-        line.dhshl := drug.quantity;
-        line.hw := place.hw;
-        line.hwbh := place.hwbh;
-        line.huowname := place.huowname;
-        line.gsp_check := '未检';
-        line.msfx_TraceCode := drug.codes;
-        line.origin := drug.origin;
-        lines := lines || line;
+        rest := drug.quantity;
+        for i in 1 .. cardinality(lines) loop
+            continue when rest = 0 or lines[i].spid <> (drug.goods).spid or lines[i].pihao <> ''
+                          or coalesce(lines[i].xgdjbh, '') = '';
+            if lines[i].shl > rest then
+                shared := share_line(lines[i], rest / lines[i].shl);
+                number := number + 1;
+                shared[2].dj_sn := number;
+                shared[2].dj_sort := cardinality(lines) + 1;
+                shared[2].ddshl := shared[2].shl;
+                lines := lines || shared[2];
+                lines[i] := shared[1];
+                lines[i].ddshl := rest;
+            end if;
+            lines[i].origin := drug.origin;
+            rest := rest - lines[i].shl;
+        end loop;
+        if rest > 0 then
+            number := number + 1;
+            line := jsonb_populate_record(null::tmp_dj_line, to_jsonb(drug.goods));
+            line.hshj := (drug.goods).hshjj;
+            line := priced(line, drug.goods, rest, 0);
+            line.clientid := clientid;
+            line.RowGuid := new_guid();
+            line.dj_sn := number;
+            line.dj_sort := cardinality(lines) + 1;
+            line.ddshl := rest;
+            line.hw := place.hw;
+            line.hwbh := place.hwbh;
+            line.huowname := place.huowname;
+            line.gsp_check := '未检';
+            line.origin := drug.origin;
+            lines := lines || line;
+        end if;
+        for i in 1 .. cardinality(lines) loop
+            continue when lines[i].origin is distinct from drug.origin;
+            lines[i].pihao := drug.produce_batch_no;
+            lines[i].baozhiqi := left(drug.produce_date, 10);
+            lines[i].sxrq := left(drug.valid_end_date, 10);
+            lines[i].dhshl := lines[i].shl;
+            lines[i].msfx_TraceCode := drug.codes;
+            drug.codes := '';
+        end loop;
+        isfilled := true;
     end loop;
-    if cardinality(lines) = before then
+    if not isfilled then
         perform refuse(3, format('随货单 %s %s', bill_code, coalesce('已由' || taker || '提取', '没有药品')));
     end if;
     perform set_document_lines(gzid, rule, lines);

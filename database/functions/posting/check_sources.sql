@@ -7,7 +7,7 @@ declare
     is_trade constant boolean := rule.partner in ('supplier', 'customer');
 begin
     for taken in select l.origin, l.spid, origin_taken_by(l.origin, head ->> 'djbh') as taker from unnest(lines) l
-                 where l.origin <> '' and coalesce(l.xgdjbh, '') = '' loop
+                 where l.origin <> '' loop
         if taken.taker <> '' then
             perform refuse(3, format('%s已由单据 %s 提取，请删除这一行', goods_label(taken.spid), taken.taker));
         elsif taken.origin like '%|%'       -- it begins with who has sent it
