@@ -87,6 +87,22 @@ private slots:
         QCOMPARE(book(u"现金"_s), cash + there * 11.8);
         QCOMPARE(faults(), QString());
     }
+
+    // Its settings came with a copy of the disk. The server says itself from where it is asked.
+    void twoComputers()
+    {
+        const TillSettings first = readTillSettings(session, {});
+        const QTemporaryDir copied;
+        Database database(shop.connection());
+        AtTheTill other(database, copied.path(), u"other"_s);
+        const auto take = [&] { return readTillSettings(other.session, {}).tillId; };
+        other.setUp(u"系统控制"_s, u"款台标识"_s, first.tillId);
+        QCOMPARE(take(), first.tillId); // its own connection of a moment ago
+        database.run(u"set search_path = public, pg_catalog"_s);
+        shop.database().run(
+            u"create function inet_client_addr() returns inet language sql return cast('192.0.2.7' as inet)"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, take());
+    }
 };
 
 QTEST_MAIN(TillsAtOnceTest)
