@@ -1,6 +1,7 @@
 #include "platform/widgets/Look.h"
 
 #include "platform/widgets/Commands.h"
+#include "platform/widgets/HeldEnter.h"
 #include "platform/widgets/LookStyle.h"
 #include "platform/widgets/WayToCommands.h"
 
@@ -185,6 +186,7 @@ void applyLook(QApplication &application)
 
     ignoreUnknownCommands(application);
     leadToCommands(application);
+    takeEnterOnce(application);
     application.installEventFilter(new ScreenFit(&application));
 
     auto *const words = new QTranslator(&application); // of Qt's own dialogs

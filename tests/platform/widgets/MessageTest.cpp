@@ -22,6 +22,7 @@ private slots:
     void initTestCase() { applyLook(*qApp); }
     void keysAnswer_data();
     void keysAnswer();
+    void heldEnterAnswersNothing();
     void longTextsFitTheScreen();
     void oneMessageForOneEvent();
     void scansArriveAfterwards();
@@ -53,6 +54,17 @@ void MessageTest::keysAnswer()
     const Answer answer(u"退出"_s, keys);
     const Question question{ .buttons = Question::Buttons(buttons), .yesIsDefault = yesIsDefault };
     QTEST(ask(nullptr, u"您确定要退出单据吗?"_s, question), "answer");
+}
+
+void MessageTest::heldEnterAnswersNothing()
+{
+    const Answer stays(u"退出"_s, [] {
+        QKeyEvent again(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, u"\r"_s, true);
+        QApplication::sendEvent(QGuiApplication::focusWindow(), &again);
+        QVERIFY(QApplication::activeModalWidget());
+        press(u"Return"_s);
+    });
+    tell(nullptr, u"您确定要退出单据吗?"_s);
 }
 
 void MessageTest::longTextsFitTheScreen()
