@@ -379,6 +379,7 @@ update hwsp set zdshj = 0 where spid = :'goods';
 select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsid', :'book', 'sjsz', 900),
             jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 10, 'hshj', 90, 'hw', :'hall')));
 -- What a supplier reports as sent is what has come of the order that is on the paper: at its price, each batch for itself.
+-- A batch that somebody has counted stays as it was counted.
 update spkfk set drug_ent_base_info_id = 'D1' where spid = :'goods';
 update mchk set ref_ent_id = 'SENDER' where dwbh = :'supplier';
 select save('110', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
@@ -386,12 +387,14 @@ select save('110', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
 insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('SENT', 'djbh', 'JHH草稿');
 insert into tmp_dj_JHH111 (gzid, dj_sn, spid, shl, ddshl, hshj, hsje, shlv, xgdjbh, xgRowGuid)
 select 'SENT', 1, spid, shl, shl, hshj, hsje, 13, djbh, RowGuid from jxddmx where djbh = :'ordered';
+insert into tmp_dj_JHH111 (gzid, dj_sn, spid, shl, hsje, pihao) values ('SENT', 2, :'goods', 1, 5, 'S3');
 insert into msfx_temp_lsyd_listupout_detail (RowGuid, clientid, bill_code, drug_ent_base_info_id, produce_batch_no, least_pkg_amount, code)
-values ('1', 'PC', 'BILL', 'D1', 'S1', '4', 'T1,'), ('2', 'PC', 'BILL', 'D1', 'S2', '3', 'T2,');
+values ('1', 'PC', 'BILL', 'D1', 'S1', '4', 'T1,'), ('2', 'PC', 'BILL', 'D1', 'S2', '3', 'T2,'),
+       ('3', 'PC', 'BILL', 'D1', 'S3', '2', 'T3,');
 select SPCStore_pici('BILL', 'SENT', '111', 'JHH', 'PC', from_ref_user_id => 'SENDER');
 select expect('come of the order',
               (select string_agg(concat_ws(' ', pihao, shl, ddshl, hsje, msfx_TraceCode, xgdjbh), ', ' order by pihao = '', pihao)
                from tmp_dj_JHH111 where gzid = 'SENT'),
-              format('S1 4.00 4 39.96 T1 %1$s, S2 3.00 3 29.97 T2 %1$s,  3.00 3.00 29.97  %1$s', :'ordered'));
+              format('S1 4.00 4.00 39.96 T1 %1$s, S2 3.00 3.00 29.97 T2 %1$s, S3 1 0 5 T3 ,  3.00 3.00 29.97  %1$s', :'ordered'));
 \o
 select * from faults;

@@ -1,6 +1,7 @@
 -- Turns a supplier's bill from the drug-trace list into lines of the open document, one a goods and batch, with the
--- trace codes. Goods that are there from an order, and have no batch yet, are what has come: at its price, and what is
--- missing stays in a line of its own. What a document has taken of the bill already stays there.
+-- trace codes. Goods that are there already, without a batch, are what was ordered: they come at their price, and what is
+-- missing stays in a line of its own. Of a batch that is there only the codes are new. What a document has taken of the
+-- bill already stays there.
 create or replace function SPCStore_pici(bill_code text, gzid text, djlx text, djbs text, clientid text,
                                          fdbs text default '', mkbh text default 'A',
                                          from_ref_user_id text default '') returns void
@@ -17,6 +18,7 @@ declare
     taker text;
     shared tmp_dj_line[];
     rest numeric;
+    i integer;
 begin
     select string_agg(distinct coalesce(nullif(d.prod_name, ''), d.drug_ent_base_info_id), '、') into unknown
     from msfx_temp_lsyd_listupout_detail d
@@ -42,21 +44,24 @@ begin
                       else '单据 ' || origin_taken_by(drug.origin, document_head(gzid) ->> 'djbh') end;
         continue when taker <> '';
         rest := drug.quantity;
-        for i in 1 .. cardinality(lines) loop
-            continue when rest = 0 or lines[i].spid <> (drug.goods).spid or lines[i].pihao <> ''
-                          or coalesce(lines[i].xgdjbh, '') = '';
-            if lines[i].shl > rest then
+        for i in select n from generate_subscripts(lines, 1) n
+                 order by (lines[n]).pihao = drug.produce_batch_no desc, n loop
+            continue when rest = 0 or lines[i].spid <> (drug.goods).spid or lines[i].origin <> ''
+                          or lines[i].pihao not in ('', drug.produce_batch_no);
+            if lines[i].pihao <> '' then
+                rest := 0;      -- somebody has counted them
+            elsif lines[i].shl > rest then
                 shared := share_line(lines[i], rest / lines[i].shl);
                 number := number + 1;
                 shared[2].dj_sn := number;
                 shared[2].dj_sort := cardinality(lines) + 1;
-                shared[2].ddshl := shared[2].shl;
                 lines := lines || shared[2];
                 lines[i] := shared[1];
-                lines[i].ddshl := rest;
+                rest := 0;
+            else
+                rest := rest - lines[i].shl;
             end if;
             lines[i].origin := drug.origin;
-            rest := rest - lines[i].shl;
         end loop;
         if rest > 0 then
             number := number + 1;
@@ -72,15 +77,18 @@ begin
             line.hwbh := place.hwbh;
             line.huowname := place.huowname;
             line.gsp_check := '未检';
+            line.pihao := '';
             line.origin := drug.origin;
             lines := lines || line;
         end if;
         for i in 1 .. cardinality(lines) loop
             continue when lines[i].origin is distinct from drug.origin;
-            lines[i].pihao := drug.produce_batch_no;
-            lines[i].baozhiqi := left(drug.produce_date, 10);
-            lines[i].sxrq := left(drug.valid_end_date, 10);
-            lines[i].dhshl := lines[i].shl;
+            if lines[i].pihao = '' then
+                lines[i].pihao := drug.produce_batch_no;
+                lines[i].baozhiqi := left(drug.produce_date, 10);
+                lines[i].sxrq := left(drug.valid_end_date, 10);
+                lines[i].dhshl := lines[i].shl;
+            end if;
             lines[i].msfx_TraceCode := drug.codes;
             drug.codes := '';
         end loop;

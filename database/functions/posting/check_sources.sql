@@ -42,8 +42,9 @@ begin
             from recalls(taken.source) r
             where r.receiver = own_branch() and r.content ? taken.line and r.answered is not null and r.fault = ''
             limit 1;
-            perform refuse(3, format('%s在单据 %s 里只剩 %s 未提取，本单有 %s，请减少数量', goods_label(taken.goods), taken.source,
-                                     trim_scale(taken.open), trim_scale(taken.quantity)));
+            perform refuse(3, format('%s在单据 %s 里只剩 %s 未提取，本单有 %s，%s', goods_label(taken.goods), taken.source,
+                                     trim_scale(taken.open), trim_scale(taken.quantity),
+                                     case when taken.open > 0 then '请减少数量' else '请删除这一行' end));
         end if;
     end loop;
 end $$;

@@ -7,6 +7,8 @@ begin
     part.RowGuid := new_guid();
     part.shl := round(line.shl * share, 2);
     line.shl := line.shl - part.shl;
+    part.ddshl := round(line.ddshl * share, 2);
+    line.ddshl := line.ddshl - part.ddshl;
     part.psshl := round(line.psshl * share, 2);
     line.psshl := line.psshl - part.psshl;
     part.baosshl := round(line.baosshl * share, 2);
