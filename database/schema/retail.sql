@@ -1,5 +1,6 @@
--- Numbers what the tills take, so that each shift and each reconciliation has its money whatever the clock has said.
-create sequence if not exists taking_serial;
+-- Numbers what the tills take, so that each shift and each reconciliation has its money whatever the clock has said. What
+-- older programs have taken lately has the seconds since 1970.
+create sequence if not exists taking_serial start 5000000000;
 
 create table if not exists tmp_pos_mast (
     lshh text primary key,

@@ -293,3 +293,22 @@ begin
         end loop;
     end if;
 end $$;
+
+-- Shifts and reconciliations that go on after the update have what was taken before it, too.
+create function pg_temp.seconds(moment text) returns bigint
+language sql as $$ select cast(extract(epoch from cast(moment as timestamp)) as bigint) $$;
+
+do $$
+declare
+    since text := least(to_char(current_date - 31, 'yyyy-mm-dd'), (select max(end_rq) from ls_pos_jkdysj));
+    taken text;
+begin
+    if pg_temp.first_time('numbers of takings') then
+        foreach taken in array '{retmast, pos_mast, drawer_cash}'::text[] loop
+            execute format('update %I set taking = pg_temp.seconds(rq || '' '' || ontime) where taking = 0 and rq >= $1', taken)
+            using since;
+        end loop;
+        update retskyls set taking = pg_temp.seconds(shgshj::text) - 1 where taking = 0 and shgshj is not null;
+        update ls_pos_jkdysj set taking = pg_temp.seconds(end_rq || ' ' || end_time) - 1 where taking = 0 and end_rq <> '';
+    end if;
+end $$;

@@ -23,6 +23,7 @@ private slots:
     void choicesStay();
     void soldFromReturns();
     void newAccountBooks();
+    void shiftGoesOn();
 };
 
 // A shop's structure, and what each of its tables holds.
@@ -332,6 +333,30 @@ void InstallAgainTest::newAccountBooks()
                  .first()
                  .text(u"it"),
         u"礼品卡否 积分兑现是 存货否0"_s); // each has a number of its own
+}
+
+// Of a till that was open during the update: what the cashier took before it is hers.
+void InstallAgainTest::shiftGoesOn()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        insert into retskyls (djbh, guard_sn, shkyid, shgshj) values ('XSLT01', 0, 'T', date_trunc('second', localtimestamp));
+        insert into retmast (lshh, rq, ontime, sktid, shkyid, sshje)
+        select 'T' || n, to_char(localtimestamp + n, 'yyyy-mm-dd'), to_char(localtimestamp + n, 'hh24:mi:ss'), 'T01', 'T', 10
+        from unnest(array[interval '-1 minute', '0', '1 minute']) with ordinality m(n, i);
+        alter table retmast drop column taking cascade;
+        alter table pos_mast drop column taking cascade;
+        alter table drawer_cash drop column taking cascade;
+        alter table retskyls drop column taking;
+        delete from installed_corrections where name = 'numbers of takings')");
+    bringUpToDate(database);
+    QCOMPARE(database
+                 .run(u"select sum(t.sshje) as it from takings t join retskyls s using (shkyid) "
+                      "where t.taking > s.taking and t.taking < nextval('taking_serial')"_s)
+                 .first()
+                 .integer(u"it"),
+        20);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)
