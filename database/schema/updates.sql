@@ -276,6 +276,8 @@ begin
             perform write_log('', '货位资料', format('货位“%s”的库区类别“%s”已清空：这类货位的商品不再销售，而最近的销售大多从这里出库',
                                                  changed.huowname, changed.hwlx), own_branch());
         end loop;
+    end if;
+    if pg_temp.first_time('held numbers') then
         for changed in
             update Store_pihao_pici b set dangqzht = held.state
             from (select k.spid, h.pihao, min(h.dangqzht) as state from Store_pihao_pici h
@@ -291,6 +293,8 @@ begin
                                                    changed.spmch, changed.pihao, changed.state, changed.huowname),
                               own_branch());
         end loop;
+        update removed_batches r set dangqzht = b.dangqzht from Store_pihao_pici b
+        where (b.spid, b.pihao) = (r.spid, r.pihao) and b.dangqzht <> r.dangqzht;
     end if;
 end $$;
 

@@ -6,8 +6,9 @@ using namespace Qt::StringLiterals;
 // What sphwph says, but of batches that are there: after years most are empty. Who stands before the shelf also sees
 // how many of them paid bills have taken that wait for the day's closing.
 static const QString ofBatches = uR"(
-    select h.huowname, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, p.pihao, p.shl, p.waiting, p.rq, m.dwmch, p.sxrq, p.baozhiqi, p.spid
+    select h.huowname, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, p.pihao, p.shl, p.waiting, p.dangqzht, p.rq, m.dwmch, p.sxrq, p.baozhiqi, p.spid
     from (select b.hw, b.spid, b.pihao, sum(b.shl) as shl, sum(w.shl) as waiting, max(b.rq) as rq, max(b.sxrq) as sxrq, max(b.baozhiqi) as baozhiqi,
+                 max(b.dangqzht) as dangqzht,
                  (max(array[b.rq, b.GuidPiCi, b.pici_dwID]))[3] as dwbh
           from Store_pihao_pici b
           left join (select spid, GuidPiCi, sum(shl) as shl from pos_mxls group by spid, GuidPiCi) w using (spid, GuidPiCi)
@@ -45,8 +46,9 @@ QueryKind stockByBatch(Session &session)
                           .title = u"其中已售待日清"_s,
                           .width = 108,
                           .visible = !session.isOn(u"零售控制"_s, u"零售收款后直接减库存"_s) },
-                      { u"rq"_s, u"进货日期"_s, 92 }, { u"dwmch"_s, u"最后进货单位名称"_s, 200 },
-                      { u"sxrq"_s, u"有效期至"_s, 92 }, { u"baozhiqi"_s, u"生产日期"_s, 92 } } } } } },
+                      { u"dangqzht"_s, u"质量状态"_s, 76 }, { u"rq"_s, u"进货日期"_s, 92 },
+                      { u"dwmch"_s, u"最后进货单位名称"_s, 200 }, { u"sxrq"_s, u"有效期至"_s, 92 },
+                      { u"baozhiqi"_s, u"生产日期"_s, 92 } } } } } },
         .commands = { { .caption = u"刷新(&R)"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"打印(&P)"_s, .name = u"preview"_s, .startsGroup = true },
             { .caption = u"打印设置"_s, .name = u"design"_s }, { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },

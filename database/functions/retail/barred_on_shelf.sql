@@ -2,6 +2,6 @@
 create or replace function barred_on_shelf(spid text) returns text
 language plpgsql stable as $$
 begin
-    return (select string_agg(distinct format('批号 %s %s', b.pihao, b.state), '，') from batches_left b
+    return (select string_agg(distinct format('%s（%s）', b.pihao, b.state), '、') from batches_left b
             where b.spid = barred_on_shelf.spid and b.here and b.displays and b.shl > 0 and b.state <> '合格');
 end $$;

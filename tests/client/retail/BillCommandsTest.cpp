@@ -533,7 +533,7 @@ private slots:
         if (opensItself == u"是") {
             std::optional<Answer> barred;
             if (loose > 0)
-                barred.emplace(u"有不能销售的批号：批号 L 停售\n请核对手上的批号"_s);
+                barred.emplace(u"有不能销售的批号：L（停售）\n请核对手上的批号"_s);
             scan(units);
         } else {
             const Answer none(u"库存不足"_s), opened(u"拆零成功！"_s);
