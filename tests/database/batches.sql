@@ -102,9 +102,11 @@ select shelve(6, 'HWI00000003');
 select save('220', jsonb_build_object('dwbh', :'customer'),
             '[{"spid": "SPB", "shl": 1, "hshj": 20, "hw": "HWI00000003", "pihao": "E"}]');
 select refused(format('select red_reverse(%L)', :'sold'), '5', '先退回或冲红已经出库的');
+select save('323', '{"hw": "HWI00000004"}', '[{"spid": "SPB", "shpshl": 1, "pdbz": "是", "hw": "HWI00000004", "pihao": "E"}]');
+select expect('found elsewhere, and as old', (select sxrq from Store_pihao_pici where hw = 'HWI00000004' and shl = 1 and pihao = 'E'), '2039-01');
 
 -- A corrected date is that of all boxes that came with them.
 update sphwph set sxrq = '2001-01' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'E');
-select expect('expired on each shelf', (select string_agg(distinct pihao, ' ') from till_batches('SPB')), 'B D G');
+select expect('expired on each shelf', (select string_agg(distinct b.state, ' ') from batches_left b where b.spid = 'SPB' and b.pihao = 'E' and b.hw < 'HWI00000004'), '已过期');
 \o
 select * from faults;

@@ -9,7 +9,7 @@ update mchk set xsxde = 0;
 select min(dwbh) as supplier, max(dwbh) as customer from mchk where dwbh <> 'DWI00010000' \gset
 select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), (select jsonb_agg(jsonb_build_object(
     'spid', :'goods', 'shl', 100, 'hshj', 5, 'hw', :'hall', 'pihao', p, 'sxrq', '2040-0' || n))
-        from string_to_table('A B C', ' ') with ordinality b(p, n)));
+        from string_to_table('A B C D', ' ') with ordinality b(p, n)));
 
 -- Three lines over 20, 30 and 10, paid at once in whole or in part; some are taken back. What they had been paid goes back to
 -- the same book, and what stays of the document is what its head says.
@@ -58,7 +58,7 @@ select after('paid at once and taken back');
 -- What went back has no price any more: 30 bought at 18.50, 10 of them corrected to 17.00, 20 returned at 18.50.
 select save('220', jsonb_build_object('dwbh', :'customer'),
             jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 30, 'hshj', 18.5, 'hw', :'hall', 'pihao',
-                                                 'A'))) as sale \gset
+                                                 'D'))) as sale \gset
 select RowGuid as line from ywmxk where djbh = :'sale' \gset
 create function prices(number text) returns text
 language sql as $$ select string_agg(trim_scale(price) || '*' || trim_scale(quantity), ' ')
