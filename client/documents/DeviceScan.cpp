@@ -28,6 +28,25 @@ Values batchOf(const Dataset &lines, const DeviceCode &device)
 
 } // namespace
 
+qsizetype awaitedCode(const Dataset &line, const QString &code)
+{
+    const QStringList codes = line.text(u"spbsm").split(u',', Qt::SkipEmptyParts);
+    for (qsizetype at = line.integer(u"Scan_shl"); at < codes.size(); ++at)
+        if (codes[at].contains(code, Qt::CaseInsensitive))
+            return at;
+    return -1;
+}
+
+void countPiece(Dataset &line, const QString &code)
+{
+    QStringList codes = line.text(u"spbsm").split(u',', Qt::SkipEmptyParts);
+    const qsizetype awaited = awaitedCode(line, code);
+    const int counted = line.integer(u"Scan_shl");
+    const QString found = awaited < 0 ? code : codes.takeAt(awaited);
+    codes.insert(std::min<qsizetype>(counted, codes.size()), found);
+    line.set({ { u"Scan_shl"_s, counted + 1 }, { u"spbsm"_s, codes.join(u',') } });
+}
+
 DeviceScan::DeviceScan(OpenDocument &document, LineEntry &lines, Clerk &clerk)
     : m_document(document)
     , m_lines(document.lines())
@@ -78,6 +97,8 @@ bool DeviceScan::take(const QString &typed)
         throw Refused();
 
     m_lines.settle();
+    if (findAgain(scanned))
+        return true;
     const LineKind kind = kindOf(m_document);
     if (kind.movement == u"receipt" && !kind.isReturn)
         receive(scanned, device, isSerial);
@@ -171,6 +192,21 @@ Values DeviceScan::product(const DeviceCode &device) const
     return goods.first().values();
 }
 
+bool DeviceScan::findAgain(const QString &scanned)
+{
+    int found = -1;
+    m_lines.eachRow([&] {
+        if (found < 0 && awaitedCode(m_lines, scanned) >= 0)
+            found = m_lines.currentRow();
+    });
+    if (found < 0)
+        return false;
+    m_lines.moveTo(found);
+    countPiece(m_lines, scanned);
+    m_lines.post();
+    return true;
+}
+
 void DeviceScan::askAboutRepetition(const QString &scanned, bool isSerial, bool yesIsDefault)
 {
     bool isThere = false;
@@ -196,12 +232,10 @@ void DeviceScan::begin(const Values &product)
 void DeviceScan::count(const QString &scanned, const Values &also)
 {
     const bool checks = isArrival(kindOf(m_document));
-    const double counted = m_lines.number(u"Scan_shl") + 1;
-    const QString codes = m_lines.text(u"spbsm");
     try {
         m_lines.set(also);
-        m_lines.set({ { u"Scan_shl"_s, counted }, { u"spbsm"_s, codes.isEmpty() ? scanned : codes + u',' + scanned } });
-        m_lines.enter(u"shl"_s, QString::number(checks ? counted : m_lines.number(u"shl") + 1));
+        countPiece(m_lines, scanned);
+        m_lines.enter(u"shl"_s, QString::number(checks ? m_lines.number(u"Scan_shl") : m_lines.number(u"shl") + 1));
         m_lines.post();
     } catch (...) {
         m_lines.cancel(); // a refused piece leaves no trace

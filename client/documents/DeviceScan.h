@@ -5,7 +5,8 @@
 struct DeviceCode;
 
 // Medical devices are scanned into a document. Sales and returns take the batch from the stock, receipts from the code;
-// an arrival only counts what was ordered. Each line keeps the codes that it was counted from.
+// an arrival only counts what was ordered. Each line keeps the codes that it was counted from; what came along with the
+// goods is scanned again to check them.
 class DeviceScan
 {
 public:
@@ -25,6 +26,7 @@ private:
 
     Found find(const QString &list, const QString &typed) const;
     Values product(const DeviceCode &device) const; // refuses what the shop doesn't have
+    bool findAgain(const QString &scanned);
     void askAboutRepetition(const QString &scanned, bool isSerial, bool yesIsDefault);
     bool goTo(const Values &wanted);
     void begin(const Values &product);
@@ -35,3 +37,8 @@ private:
     LineEntry &m_entry;
     Clerk &m_clerk;
 };
+
+// The codes of a line begin with those of the pieces that were counted on this document. Behind them stand those that
+// came along and wait to be scanned: where this one does, or -1.
+qsizetype awaitedCode(const Dataset &line, const QString &code);
+void countPiece(Dataset &line, const QString &code);

@@ -138,16 +138,19 @@ private:
     void scan()
     {
         const QString code = m_code->text().trimmed(), codes = m_lines.text(u"spbsm");
+        const bool isAwaited = awaitedCode(m_lines, code) >= 0;
         m_code->clear();
         if (code.isEmpty())
             return;
-        if (codes.contains(code, Qt::CaseInsensitive))
+        if (!isAwaited && codes.contains(code, Qt::CaseInsensitive))
             throw Refused(u"此商品编码已录入,请更换！"_s);
         const double counted = m_lines.number(u"Scan_shl"), quantity = m_lines.number(u"shl");
         if (counted >= quantity)
             throw Refused(u"此商品--<%1>--扫码数量大于单据数量:%2,请停止扫码！"_s.arg(
                 m_lines.text(u"spmch"), m_lines.text(u"shl")));
-        m_lines.set({ { u"Scan_shl"_s, counted + 1 }, { u"spbsm"_s, codes.isEmpty() ? code : codes + u',' + code } });
+        if (!isAwaited && codes.count(u',') + 1 >= quantity && !codes.isEmpty())
+            throw Refused(u"单据上没有此编码，请核对商品！"_s);
+        countPiece(m_lines, code);
         m_lines.post();
         show(m_lines.text(u"spbsm"));
         if (counted + 1 == quantity)

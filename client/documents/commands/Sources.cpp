@@ -149,7 +149,7 @@ void askOnceMore(Clerk &clerk)
 void takeIn(
     OpenDocument &document, Clerk &clerk, const Values &head, const QList<Values> &lines, const PullRules &rules = {})
 {
-    const bool isFurther = !rules.replaces && !document.lacksLines();
+    const bool isFurther = !rules.replaces && document.reversed.isEmpty() && !document.lacksLines();
     const auto isThere = [&document](const Values &line) {
         Values source{ { u"xgdjbh"_s, line.value(u"xgdjbh") } };
         if (line.contains(u"recnum"))
@@ -278,7 +278,7 @@ struct Upstream
 const Upstream before{ u"djbh_duiying"_s, u"kpdjbh"_s, u"kaipiaodjbh"_s };
 const Upstream order{ u"djbh_duiying_dingdan"_s, u"dddjbh"_s, u"dingdandjbh"_s };
 
-void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
+void pullUpstream(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
 {
     Session &session = document.session();
     const Definition &definition = document.definition();
@@ -420,8 +420,8 @@ void addSources()
     addDocumentCommand(u"getydjth_"_s, pullLines);
     addDocumentCommand(u"ftph_"_s, pullBatches);
     const auto takes = [](const Upstream &upstream) {
-        return
-            [&upstream](OpenDocument &document, Clerk &clerk, const QString &) { takeFrom(upstream, document, clerk); };
+        return [&upstream](
+                   OpenDocument &document, Clerk &clerk, const QString &) { pullUpstream(upstream, document, clerk); };
     };
     addDocumentCommand(u"kpdanjuget"_s, takes(before));
     addDocumentCommand(u"dddanjuget"_s, takes(before));

@@ -144,9 +144,24 @@ private slots:
         for (const QString &type : { u"122"_s, u"123"_s }) {
             KeyedDocument next(session, type);
             next.command(u"kpdanjuget"_s);
-            QCOMPARE(counted(next.document.lines()).section(u' ', 0, 0), u"1/1"_s);
-            if (type == u"123")
+            Dataset &lines = next.document.lines();
+            QCOMPARE(counted(lines).section(u' ', 0, 0), u"1/0"_s);
+            if (type == u"123") {
+                scan(next, { u"(17)981231(10)R(21)2"_s });
                 next.lines.mark(u"合格"_s, true);
+            } else {
+                const Answer counts(u"扫码核验数量"_s, [&] {
+                    const Answer wrong(u"单据上没有此编码"_s), done(u"数量校对完成"_s);
+                    for (const QString &code : { one, other }) {
+                        ::type(code);
+                        press(u"Return"_s);
+                        QTest::qWait(10);
+                    }
+                    QApplication::activeModalWidget()->close();
+                });
+                checkByScanning(nullptr, lines);
+            }
+            QCOMPARE(counted(lines).section(u' ', 0, 0), u"1/1"_s);
             number = next.save();
         }
         QVERIFY(run(u"select spbsm from ywmxk where djbh = :number"_s, { { u"number"_s, number } })
