@@ -289,6 +289,9 @@ private slots:
             shop.database().run(u"update Store_pihao_pici set sxrq = '2020-01' where GuidPiCi = "
                                 "(select min(GuidPiCi) from Store_pihao_pici where shl > 0)"_s);
             QCOMPARE(state(), u"锁定"_s);
+            shop.database().run(
+                u"update Store_pihao_pici set hw = (select place_of('不合格品区')) where sxrq = '2020-01'"_s);
+            QCOMPARE(state(), u"提示"_s);
         });
     }
 
