@@ -167,7 +167,7 @@ begin
                    'purchase', 'sale', 'sale', 'sale', 'return', 'reversal', 'reversal', 'move', 'loss', 'surplus',
                    'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close',
                    'month end', 'slip', 'slip', 'slip', 'hand over', 'hand over', 'take slip', 'take slip', 'slip paid',
-                   'slip paid', 'slip deleted', 'sales counted', 'batches dropped'])[any_of(41)];
+                   'slip paid', 'slip deleted', 'sales counted', 'batches dropped', 'hold'])[any_of(42)];
     begin
         case what
         when 'till' then perform at_the_till();
@@ -207,6 +207,11 @@ begin
                                                       (select CardCode from busy_cards order by random() limit 1), 50, 5, '测试', '充值');
         when 'sales counted' then perform count_sales();
         when 'batches dropped' then perform drop_empty_batches('营业大厅');
+        when 'hold' then -- or free again
+            update Store_pihao_pici b set dangqzht = case b.dangqzht when '合格' then '锁定' else '合格' end
+            where b.GuidPiCi = (select p.GuidPiCi from Store_pihao_pici p join (
+                                    select g.spid from busy_goods g union select c.chlsp_spid from chlspdymx c) g using (spid)
+                                order by p.dangqzht = '合格', random() limit 1);
         when 'close' then perform SBP_ls_rq('*', 'WWW');
         when 'month end' then
             update jzlsk set jzrq = to_char(cast(jzrq as date) - 1, 'yyyy-mm-dd');      -- a day later
