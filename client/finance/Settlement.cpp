@@ -299,7 +299,8 @@ double Tdj_xsjsd_frm::sum(QStringView column) const
     double sum = 0;
     for (int row = 0; row < m_payments.count(); ++row) {
         const bool isTyped = row == m_payments.currentRow() && column == m_paymentGrid->currentField();
-        sum += isTyped ? m_paymentGrid->typedText().toDouble() : m_payments.valueAt(row, column).toDouble();
+        sum += isTyped ? typedNumber(m_paymentGrid->typedText()).toDouble()
+                       : m_payments.valueAt(row, column).toDouble();
     }
     return sum;
 }

@@ -884,14 +884,17 @@ void Dataset::enter(QStringView name, const QVariant &typed)
             return onScanned(code);
         throw Refused(u"这里要填写数字，刚才扫入的是条码 %1，请重新填写！"_s.arg(code));
     }
-    if (isNumber && !onScanned) {
-        const QByteArray number = cellText(kind, typed);
-        if (!number.isEmpty() && d->writes() && !isSame(kind, number, text(name).toUtf8())) // what is there may stay
-            d->target().judge(at, QString::fromLatin1(number));
-    }
     std::optional<QVariant> taken = typed;
+    if (isNumber && !onScanned) {
+        const QString number = QString::fromLatin1(cellText(kind, typed));
+        if (!number.isEmpty())
+            taken = number; // hooks reckon with it
+        if (!number.isEmpty() && d->writes()
+            && !isSame(kind, number.toLatin1(), text(name).toUtf8())) // what is there may stay
+            d->target().judge(at, number);
+    }
     if (onTyped)
-        taken = onTyped(name.toString(), typed);
+        taken = onTyped(name.toString(), *taken);
     if (taken && serverText(*taken) != text(name).toUtf8()) // an empty field stays null
         set(name, *taken);
 }

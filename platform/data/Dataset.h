@@ -128,7 +128,8 @@ public:
     Hook beforeRemove;
     Hook afterRemove;
     Hook afterOpen;
-    // A typed value before it is taken: return it, changed or not, or nothing when the hook has stored it itself.
+    // A typed value before it is taken, a number in plain digits: return it, changed or not, or nothing when the hook
+    // has stored it itself.
     std::function<std::optional<QVariant>(const QString &column, const QVariant &typed)> onTyped;
     // What becomes of a code that is scanned over a number, which stays as it was. Without this it is refused. Whoever
     // sets it judges the numbers, too.

@@ -123,7 +123,7 @@ QString moneyPattern(const QString &name, const QString &title)
 QString typedNumber(const QString &typed)
 {
     static const QRegularExpression number(u"^[+-]?(?=\\.?\\d)(\\d*|\\d{1,3}(,\\d{3})+)(\\.\\d*)?$"_s);
-    const QString text = typed.normalized(QString::NormalizationForm_KC).trimmed();
+    const QString text = typed.normalized(QString::NormalizationForm_KC).replace(u'。', u'.').trimmed();
     bool isFinite = false;
     const QString digits = number.match(text).hasMatch() ? QString(text).remove(u',') : QString();
     digits.toDouble(&isFinite);

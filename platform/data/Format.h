@@ -19,8 +19,8 @@ QString withCents(const QString &number);
 // Its title says what it is, or its name. Anything else has no pattern.
 QString moneyPattern(const QString &name, const QString &title);
 
-// What somebody has typed, as digits with sign and point: also when it came in the wide ones of an input method, or
-// with commas between thousands. Null when nobody would call it a number, as nan, inf or 1e9.
+// What somebody has typed, as digits with sign and point: also when it came in the wide ones of an input method, with
+// its point, or with commas between thousands. Null when nobody would call it a number, as nan, inf or 1e9.
 QString typedNumber(const QString &typed);
 
 // A number as text, without the endless digits of a division: 1.06666666666667 is 1.0667.

@@ -103,15 +103,17 @@ void buyCopies(BillScreen &screen)
     const QString before = formatted(screen.head().copies());
     const std::optional<QString> copies = askText(&screen, u"填写购买份数"_s,
         u"当前购买份数为：%1\n购买商品份数："_s.arg(before), before, [](const QString &typed) {
-            if (typedNumber(typed).isNull())
+            const QString number = typedNumber(typed);
+            if (number.isNull())
                 throw Refused(u"请输入数字"_s);
-            if (typed.toInt() < 1)
+            if (number.toInt() < 1)
                 throw Refused(u"购买份数必须是不小于 1 的整数，请重新填写"_s);
         });
     if (!copies)
         return;
-    screen.lines().setCopies(copies->toInt());
-    screen.hint(u"购买份数:%1份"_s.arg(copies->toInt()));
+    const int wanted = typedNumber(*copies).toInt();
+    screen.lines().setCopies(wanted);
+    screen.hint(u"购买份数:%1份"_s.arg(wanted));
     screen.focusGoods();
 }
 

@@ -228,6 +228,7 @@ void DatasetTest::typedValues_data()
     QTest::newRow("part of a box") << u"stock"_s << u"1.5"_s << QString();
     QTest::newRow("text stays as it is") << u"code"_s << u"0012.50"_s << u"0012.50"_s;
     QTest::newRow("rewritten by the hook") << u"name"_s << u"abc"_s << u"ABC"_s;
+    QTest::newRow("reckoned with by the hook") << u"paid"_s << u"１,２００"_s << u"1200"_s;
     QTest::newRow("stored by the hook itself") << u"changed"_s << u"x"_s << u"taken over"_s;
 }
 
@@ -239,6 +240,8 @@ void DatasetTest::typedValues()
     m_goods->onTyped = [this](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
         if (column == u"name")
             return typed.toString().toUpper();
+        if (column == u"paid")
+            return typed.toDouble();
         if (column != u"changed")
             return typed;
         m_goods->set(u"changed", u"taken over"_s);

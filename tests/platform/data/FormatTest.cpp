@@ -50,7 +50,7 @@ private slots:
     void knowsWhatPeopleCallANumber()
     {
         const QMap<QString, QString> numbers{ { u" 12.50 "_s, u"12.50"_s }, { u"-.5"_s, u"-.5"_s },
-            { u"１２．５"_s, u"12.5"_s }, { u"1,234,567.8"_s, u"1234567.8"_s } };
+            { u"１２．５"_s, u"12.5"_s }, { u"12。5"_s, u"12.5"_s }, { u"1,234,567.8"_s, u"1234567.8"_s } };
         for (const auto &[typed, number] : numbers.asKeyValueRange())
             QCOMPARE(typedNumber(typed), number);
         for (const QString &typed :
