@@ -69,7 +69,7 @@ Values nextRun(Session &session)
             select coalesce(l.xlh, 0) + 1 as xlh, :shky as shky, coalesce(l.end_rq, '') as start_rq,
                    coalesce(l.end_time, '') as start_time, to_char(now.time, 'yyyy-mm-dd') as end_rq,
                    to_char(now.time, 'hh24:mi:ss') as end_time, coalesce(l.taking, 0) as last,
-                   nextval('taking_serial') as taking
+                   takings_until() as taking
             from clock_timestamp() now(time)
             left join (select * from ls_pos_jkdysj order by xlh desc limit 1) l on true)"_s,
             { { u"shky"_s, session.user().name } })

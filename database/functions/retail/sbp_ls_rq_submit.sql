@@ -21,7 +21,7 @@ begin
 
     bill.xiaoph := next_number('XPH', bill.sktid);
     update tmp_pos_mast m
-    set (xiaoph, taking, mxls_count) = (select bill.xiaoph, nextval('taking_serial'), count(*) from tmp_pos_mxls l where l.lshh = bill.lshh)
+    set (xiaoph, taking, mxls_count) = (select bill.xiaoph, next_taking(), count(*) from tmp_pos_mxls l where l.lshh = bill.lshh)
     where m.lshh = bill.lshh;
     if bill.yhje <> 0 and bill.djlx <> '814' then
         update tmp_pos_mxls l set yhje = s.yhje from rebate_shares(bill.lshh, bill.yhje) s where l.RowID = s.RowID;

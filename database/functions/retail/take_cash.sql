@@ -18,6 +18,6 @@ begin
     order by p.is_station, p.taking desc limit 1;
     insert into drawer_cash (djbh, zhy, rq, ontime, sktid, shkyid, shky, sshje, taking)
     values (djbh, zhy, today, to_char(clock_timestamp(), 'hh24:mi:ss'), coalesce(place.till, ''),
-            coalesce(place.staff, ''), username, money, nextval('taking_serial'));
+            coalesce(place.staff, ''), username, money, next_taking());
     perform move_money('cash', djbh, greatest(money, 0), greatest(-money, 0), zhy => zhy, ywy => username);
 end $$;
