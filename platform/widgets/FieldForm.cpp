@@ -401,8 +401,10 @@ FieldForm::FieldForm(const QList<FieldSpec> &specs, Place place, QWidget *parent
             if (const QKeySequence key = keyOf(spec.caption); !key.isEmpty() && spec.width > 0 && !hasOwnKey)
                 connect(
                     new QShortcut(key, this), &QShortcut::activated, this, [this, field] { m_fields->focus(*field); });
-            if (spec.required)
+            if (spec.required) {
                 m_required += field;
+                field->widget()->setProperty("required", true);
+            }
         }
     }
 

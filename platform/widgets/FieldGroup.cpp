@@ -306,7 +306,11 @@ bool FieldGroup::walk(Field &field, int key)
     if (qobject_cast<QPlainTextEdit *>(field.widget()))
         return false;
     const bool isList = qobject_cast<QListWidget *>(field.widget());
-    if (key == Qt::Key_Return || key == Qt::Key_Enter || (key == Qt::Key_Down && !isList))
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    auto *const choice = isEnter ? dynamic_cast<ChoiceField *>(&field) : nullptr;
+    if (choice && choice->property("required").toBool() && choice->text().isEmpty())
+        choice->showPopup(); // else she would hear only at the end that it lacks
+    else if (isEnter || (key == Qt::Key_Down && !isList))
         focusNext(field);
     else if (key == Qt::Key_Up && !isList)
         focusPrevious(field);

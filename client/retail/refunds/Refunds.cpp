@@ -117,6 +117,7 @@ void TFrmLs_pos_refund::makeSale()
         teams += row.text(u"bzname");
     team->setValues(teams);
     team->setListedOnly(true);
+    team->setProperty("required", true);
     team->setText(m_session.user().team);
     team->setFixedWidth(110);
     m_fields.add(team);

@@ -452,7 +452,8 @@ void FieldGroupTest::valuesAreFetchedWhenTheListDrops()
     };
     fields().focus(choice);
     QCOMPARE(asked, 0);
-    press(u"Alt+Down"_s);
+    choice.setProperty("required", true);
+    press(u"Return"_s);
     QCOMPARE(asked, 1);
     QVERIFY(choice.view()->isVisible());
     QTest::keyClick(choice.view(), Qt::Key_Return);
