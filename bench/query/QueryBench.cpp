@@ -176,7 +176,8 @@ int main(int argc, char **argv)
                 last);
         });
     });
-    report(u"a month's end"_s, closed, summed);
+    if (closed > 0) // a young shop has closed no month yet
+        report(u"a month's end"_s, closed, summed);
     const QueryKind lines{ .title = u"splsk"_s,
         .pages
         = { { .lists = { { .statement
