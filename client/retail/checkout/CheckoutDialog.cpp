@@ -396,6 +396,15 @@ void TLs_Pos_ShouKuan::settleTenders()
     m_display.show(u"找零", asMoney(m_tenders.change()));
 }
 
+void TLs_Pos_ShouKuan::checkRebate(double rebate)
+{
+    m_session.database().call(u"check_rebate"_s, { { u"lshh"_s, m_bill.serial() }, { u"rebate"_s, rebate } });
+    const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
+    if (rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)
+        && !supervisorAllows(this, m_session, m_bill.function))
+        throw Refused(u"折扣低于设定折扣,不准优惠!"_s);
+}
+
 void TLs_Pos_ShouKuan::takeRebate()
 {
     if (!m_rebateField->isModified())
@@ -406,16 +415,9 @@ void TLs_Pos_ShouKuan::takeRebate()
         throw Refused(number.isNull() ? u"优惠金额填写错误,请重新填写！"_s : refusalOf(typed));
     }
     const double rebate = number.toDouble();
-    const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
-    const bool isPossible = rebate <= m_tenders.paid(); // or nobody could allow it
-    if (isPossible && rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)
-        && !supervisorAllows(this, m_session, m_bill.function)) {
-        m_rebateField->setText(formatted(m_tenders.rebate()));
-        throw Refused(u"折扣低于设定折扣,不准优惠!"_s);
-    }
     try {
-        if (isPossible)
-            m_session.database().call(u"check_rebate"_s, { { u"lshh"_s, m_bill.serial() }, { u"rebate"_s, rebate } });
+        if (rebate <= m_tenders.paid()) // else nobody could allow it
+            checkRebate(rebate);
     } catch (const Refused &) {
         m_rebateField->setText(formatted(m_tenders.rebate()));
         throw;

@@ -40,6 +40,7 @@ private:
     void settleTenders();
     bool askForTheRest();
     void sayRest();
+    void checkRebate(double rebate);
     void takeRebate();
     std::optional<QVariant> takeTyped(const QString &column, const QVariant &typed);
     void findWays();
