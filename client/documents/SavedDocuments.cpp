@@ -75,7 +75,8 @@ Values SavedDocuments::totals(const QString &number) const
 Rows SavedDocuments::openLines(const QString &number, const QString &quantity, const QString &place) const
 {
     const QString statement = uR"(
-        select '未检' as gsp_check, 0 as jshshl, '' as jshyy, '' as origin, 0 as Scan_shl, o.quantity as dhshl, o.quantity as ddshl, abs(s.%1) as whole,
+        select '未检' as gsp_check, 0 as jshshl, '' as jshyy, '' as origin, 0 as Scan_shl,
+            o.quantity as dhshl, o.quantity as ddshl, abs(s.%1) as whole,
             least(o.quantity, abs(s.%1)) as %1, cast( :djbh as text) as xgdjbh, s.dj_sn as recnum, s.RowGuid as xgRowGuid,
             h.hw, h.hwbh, h.huowname, s.*
         from (%2) s join open_lines( :djbh ) o on o.line = s.RowGuid cross join rule_of( :djbh ) r

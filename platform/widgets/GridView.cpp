@@ -616,6 +616,7 @@ void GridView::mouseDoubleClickEvent(QMouseEvent *event)
     const QModelIndex at = indexAt(event->position().toPoint());
     if (!at.isValid() || event->button() != Qt::LeftButton || at.row() != currentIndex().row())
         return QTableView::mouseDoubleClickEvent(event);
+    QTableView::edit(at, CurrentChanged, nullptr); // the first click opens no cell any more
     bool isDone = false;
     const bool isWell = guarded(
         this,

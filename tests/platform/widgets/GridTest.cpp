@@ -45,6 +45,7 @@ private slots:
     void hooksComeInOrder();
     void whatIsThereMayBeTyped();
     void clickKeepsNoKeysOut();
+    void listBehindADoubleClick();
     void hookMayAskWhileTyping();
     void editorClosedWhileItsValueIsTaken();
     void newRow_data();
@@ -311,6 +312,24 @@ void GridTest::clickKeepsNoKeysOut()
     type(u"31"_s);
     press(u"Return"_s);
     QCOMPARE(m_data->textAt(0, u"amount"), u"31"_s);
+}
+
+// What is chosen there isn't typed, too, though the first of the two clicks would have opened the cell.
+void GridTest::listBehindADoubleClick()
+{
+    m_grid->onDoubleClick = [this](const QString &column) {
+        QTest::qWait(QApplication::doubleClickInterval() + 100);
+        m_data->set(column, u"d"_s);
+        return true;
+    };
+    m_data->onTyped = [](const QString &, const QVariant &typed) {
+        QTest::qFail("nobody has typed", __FILE__, __LINE__);
+        return std::optional(typed);
+    };
+    click(m_grid, cell(0, 0));
+    QTest::mouseDClick(view()->viewport(), Qt::LeftButton, {}, view()->viewport()->mapFrom(m_grid, cell(0, 0)));
+    m_field->setFocus();
+    QCOMPARE(m_data->text(u"code"), u"d"_s);
 }
 
 void GridTest::hookMayAskWhileTyping()
