@@ -5,7 +5,9 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
+#include <QApplication>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QVBoxLayout>
@@ -50,14 +52,10 @@ SideList::SideList(WorkSheet &sheet, const SideListKind &kind)
     };
     m_rest.setSingleShot(true);
     m_rest.setInterval(restOfKeys);
-    connect(&m_rest, &QTimer::timeout, this, [this] {
-        if (m_sheet.head().isTyping())
-            m_rest.start(); // half a word isn't taken
-        else
-            guarded(&m_sheet, [this] { follow(); });
-    });
+    connect(&m_rest, &QTimer::timeout, this, [this] { catchUp(); });
     connect(&m_rows, &Dataset::currentRowChanged, this, [this] { m_rest.start(); });
     m_rest.start();
+    qApp->installEventFilter(this);
 }
 
 SideList &SideList::of(WorkSheet &sheet)
@@ -129,6 +127,28 @@ void SideList::show(const RowReader &reader, const QString &typed)
     Values known = m_sheet.known();
     known.set(u"typed"_s, typed);
     m_rows.open(reader(known));
+}
+
+// Whoever does something else than walk through the list means the row that is marked there, however fast it comes.
+bool SideList::eventFilter(QObject *object, QEvent *event)
+{
+    static const QList<int> steps{ Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown };
+    const bool isKey = event->type() == QEvent::ShortcutOverride;
+    if (!m_rest.isActive() || (!isKey && event->type() != QEvent::MouseButtonPress)
+        || (isKey && steps.contains(static_cast<QKeyEvent *>(event)->key()))
+        || !m_sheet.isAncestorOf(qobject_cast<QWidget *>(object)) || catchUp())
+        return false;
+    event->accept(); // no command begins: the list has gone back
+    return true;
+}
+
+bool SideList::catchUp()
+{
+    m_rest.stop();
+    if (!m_sheet.head().isTyping())
+        return guarded(&m_sheet, [this] { follow(); });
+    m_rest.start(); // half a word isn't taken
+    return true;
 }
 
 // When the sheet can't be left, the list goes back to its row.

@@ -39,9 +39,13 @@ public:
     void read(); // all rows anew; the current one stays
     static SideList &of(WorkSheet &sheet);
 
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
 private:
     void makeSearches(QVBoxLayout &all);
     void show(const RowReader &reader, const QString &typed = {});
+    bool catchUp();
     void follow();
 
     WorkSheet &m_sheet;

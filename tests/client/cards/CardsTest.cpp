@@ -3,10 +3,9 @@
 #include "client/shell/Passwords.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
-#include "tests/client/retail/OpenTill.h"
+#include "tests/client/retail/FarTill.h"
 
 #include <QLineEdit>
-#include <thread>
 
 // What happens at the counter with a member's card, beside what the till does.
 class CardsTest : public QObject, OpenTill
@@ -84,35 +83,14 @@ private slots:
     void toppedUpOnce()
     {
         const double before = card(u"ye"_s).toDouble();
-        const std::unique_ptr<QWidget> window = open(session, u"FrmCardValueManage"_s);
+        const FarTill far(shop.connection(), folder.path(), false);
+        const std::unique_ptr<QWidget> window = open(far.cashier->session, u"FrmCardValueManage"_s);
         enter(u"7WWW00003"_s, u"30"_s);
-        shop.database().run(uR"(
-            create function wait() returns trigger language plpgsql as $$ begin
-                while not exists (select from pg_locks join pg_database d on d.oid = database and datname = current_database()
-                                  where relation = 'base_info_card'::regclass and not granted) loop
-                    perform pg_sleep(0.01);
-                end loop;
-                return new;
-            end $$)"_s);
-        shop.database().run(
-            u"create trigger waits after insert on DAT_CardRecords for each row execute function wait()"_s);
-        const int client = session.database().run(u"select pg_backend_pid() as id"_s).first().integer(u"id");
-        std::thread cut([&] {
-            Database other(shop.connection());
-            const QString isPosting = u"select from pg_stat_activity where pid = :client and wait_event = 'PgSleep'"_s;
-            for (int look = 0; look < 5000 && other.run(isPosting, { { u"client"_s, client } }).isEmpty(); ++look)
-                QThread::msleep(1);
-            other.transaction([&] { // comes next, before the window
-                other.run(u"lock table Base_Info_Card"_s);
-                other.run(u"select pg_terminate_backend(:client)"_s, { { u"client"_s, client } });
-            });
-        });
+        far.line->lose("select * from Base_Info_Card");
         {
             const Answer lost(u"连接已断开"_s);
             press(u"Return"_s);
         }
-        cut.join();
-        shop.database().run(u"drop trigger waits on DAT_CardRecords"_s);
         QCOMPARE(card(u"ye"_s).toDouble(), before + 30);
         const Answer next(u"储值卡充值管理"_s, u"Esc"_s);
         press(u"Return"_s);

@@ -11,6 +11,17 @@ private:
     QString place = sheets.value(
         u"select huowname from huoweizl join hwsp using (hw) group by 1 order by count(*) desc limit 1"_s);
 
+    std::unique_ptr<WorkSheet> openAt(const QString &module, const QString &article)
+    {
+        std::unique_ptr<WorkSheet> sheet = sheets.open(module);
+        sheet->head().setText(u"huowname", sheets.value(u"select huowname from huoweizl where hw = 'HWI00000001'"_s));
+        SideList &goods = SideList::of(*sheet);
+        goods.read();
+        goods.rows().locate({ { u"spid"_s, article } });
+        [&] { QTRY_COMPARE(sheet->key().value(u"spid").toString(), article); }();
+        return sheet;
+    }
+
 private slots:
     // Nobody goes on before the batches add up.
     void addUp_data()
@@ -94,6 +105,22 @@ private slots:
         QVERIFY(sheet->close());
     }
 
+    // A new batch is for the goods that are marked, however fast the next key comes.
+    void keysFasterThanTheList()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"Frmupdate_pihao_pici"_s);
+        sheet->head().focusFirst();
+        type(place);
+        press(u"Return"_s);
+        const Dataset &goods = SideList::of(*sheet).rows();
+        SideList::of(*sheet).grid().setFocus();
+        press(u"Down, Down, Alt+A"_s);
+        QCOMPARE(goods.currentRow(), 2);
+        QCOMPARE(sheet->lines().text(u"spid"), goods.text(u"spid"));
+        sheet->lines().remove();
+        QVERIFY(sheet->close());
+    }
+
     void soldMeanwhile()
     {
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"Frmupdate_pihao_pici"_s);
@@ -128,8 +155,7 @@ private slots:
             insert into hwsp (hw, spid, hwshl) values ('HWI00000001', 'SPN', 10);
             insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, gebjj, pihao, sxrq) values
                 ('N1', 'HWI00000001', 'SPN', 3, 1, 'A', '2040-01'), ('N2', 'HWI00000001', 'SPN', 5, 2, 'B', '2041-01'), ('N3', 'HWI00000001', 'SPN', 2, 5, 'C', '2042-01');)");
-        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"KuCun_PiCi_Xiugai"_s);
-        sheet->open({ { u"hw"_s, u"HWI00000001"_s }, { u"spid"_s, u"SPN"_s } });
+        const std::unique_ptr<WorkSheet> sheet = openAt(u"KuCun_PiCi_Xiugai"_s, u"SPN"_s);
         const auto correct = [&](int line, const QString &column, const QString &typed) {
             sheet->lines().moveTo(line);
             sheet->lines().enter(column, typed);
@@ -157,8 +183,7 @@ private slots:
             insert into hwsp (hw, spid, hwshl) values ('HWI00000001', 'SPQ', 3), ('HWI00000003', 'SPQ', 3);
             insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao) values
                 ('Q1', 'HWI00000001', 'SPQ', 1, 'A'), ('Q2', 'HWI00000001', 'SPQ', 2, 'A'), ('Q3', 'HWI00000003', 'SPQ', 3, 'A');)");
-        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"Frmupdate_pihao_pici"_s);
-        sheet->open({ { u"hw"_s, u"HWI00000001"_s }, { u"spid"_s, u"SPQ"_s } });
+        const std::unique_ptr<WorkSheet> sheet = openAt(u"Frmupdate_pihao_pici"_s, u"SPQ"_s);
         const auto states = [&] {
             return sheets.value(
                 u"select string_agg(dangqzht, ' ' order by GuidPiCi) from Store_pihao_pici where spid = 'SPQ'"_s);
