@@ -8,10 +8,8 @@ using namespace Qt::StringLiterals;
 TestShop::TestShop(const QString &original)
 {
     static int count = 0;
-    static Database postgres(server(u"postgres"_s));
     m_connection = server(u"shop_%1_%2"_s.arg(QCoreApplication::applicationPid()).arg(++count));
-    postgres.run(u"drop database if exists %1 with (force)"_s.arg(m_connection.database)); // of one that has crashed
-    postgres.run(u"create database %1 template %2 strategy file_copy"_s.arg(m_connection.database, original));
+    copy(original, m_connection.database);
     m_database = std::make_unique<Database>(m_connection);
 }
 
@@ -25,6 +23,14 @@ QString TestShop::original()
 {
     m_database.reset();
     return m_connection.database;
+}
+
+// An older one is of a test that has crashed, or of an earlier round of ctest --repeat.
+void TestShop::copy(const QString &original, const QString &name)
+{
+    static Database postgres(server(u"postgres"_s));
+    postgres.run(u"drop database if exists %1 with (force)"_s.arg(name));
+    postgres.run(u"create database %1 template %2 strategy file_copy"_s.arg(name, original));
 }
 
 void TestShop::loadInvariants()

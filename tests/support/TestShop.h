@@ -17,6 +17,7 @@ public:
 
     // The server of the run. As long as its starter shop is connected to, it can't be copied.
     static Connection server(const QString &database);
+    static void copy(const QString &original, const QString &name);
     // A file or folder of this checkout: tests/database/posting/invariants.sql
     static QString checkout(const QString &path);
 

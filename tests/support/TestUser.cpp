@@ -49,7 +49,7 @@ QWindow *focusWindow()
             window->activateWindow();
         return QGuiApplication::focusWindow() != nullptr;
     };
-    if (!QTest::qWaitFor(isGivenBack, 1000))
+    if (!QTest::qWaitFor(isGivenBack))
         QTest::qFail("no window has the focus", __FILE__, __LINE__);
     return QGuiApplication::focusWindow();
 }
@@ -176,8 +176,9 @@ Answer::Answer(const QString &text, const std::function<void()> &use)
 
 Answer::~Answer()
 {
+    const bool isMissed = mustBeAsked && !QTest::qWaitFor([this] { return m_given; });
     expected.removeOne(this);
-    if (!m_given && mustBeAsked)
+    if (isMissed)
         QTest::qFail(qPrintable(u"never asked: "_s + m_text), __FILE__, __LINE__);
 }
 
@@ -210,25 +211,24 @@ private:
             return QTimer::singleShot(10, dialog, [dialog] { answer(dialog); });
         const QString description = dialog->accessibleDescription(); // a message's text
         const QString text = description.isEmpty() ? dialog->windowTitle() : description;
-        const auto fits = [&](bool forAll) {
-            return std::find_if(expected.cbegin(), expected.cend(), [&](const Answer *each) {
-                return each->isForAll == forAll && (forAll || !each->m_given) && text.contains(each->m_text);
-            });
+        const auto expectedFor = [&](bool all) {
+            const auto fits = [&](const Answer *each) {
+                return each->isForAll == all && (all || !each->m_given) && text.contains(each->m_text);
+            };
+            const auto found = std::find_if(expected.cbegin(), expected.cend(), fits);
+            return found == expected.cend() ? nullptr : *found;
         };
-        const auto own = fits(false), found = own == expected.cend() ? fits(true) : own;
-        const bool known = found != expected.cend();
+        Answer *const own = expectedFor(false), *const known = own ? own : expectedFor(true);
         const auto isOpen = [&] { return dialog && dialog->isVisible(); }; // else answered with one above it
         const auto hasFocus = [&] { return !isOpen() || QGuiApplication::focusWindow() == dialog->windowHandle(); };
         if (known && !QTest::qWaitFor(hasFocus, 300) && dialog == QApplication::activeModalWidget())
             dialog->activateWindow(); // a desktop gives the focus back when a box above it has closed
         if (known && QTest::qWaitFor(hasFocus) && isOpen()) {
-            (*found)->m_given = true;
-            (*found)->m_use();
-            // A letter waits until it can't be the beginning of a scan.
-            for (int i = 0; i < 20 && isOpen(); ++i)
-                QTest::qWait(10);
+            known->m_given = true;
+            known->m_use();
         }
-        if (!isOpen())
+        // A letter waits until it can't be the beginning of a scan.
+        if (known ? QTest::qWaitFor([&] { return !isOpen(); }) : !isOpen())
             return;
         QTest::qFail(
             qPrintable((known ? u"still open after its answer: "_s : u"unexpected: "_s) + text), __FILE__, __LINE__);

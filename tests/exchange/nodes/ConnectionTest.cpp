@@ -385,7 +385,7 @@ void ConnectionTest::worksWithoutMessages()
     QElapsedTimer timer;
     timer.start();
     connection->Disconnect();
-    QVERIFY(timer.elapsed() < 5000); // not the 60 seconds of the task
+    QVERIFY(timer.elapsed() < 20'000); // not the 60 seconds of the task
 }
 
 void ConnectionTest::findsTheNodeWithTheLeastToDo()

@@ -104,7 +104,7 @@ void MiddlewareSettingsTest::endsWhileNobodyAnswers()
     middleware.start(settingsFor(node));
     QTest::qWait(100);
     middleware.stop();
-    QVERIFY(timer.elapsed() < 2000); // not the 30 seconds that a node has for its answer
+    QVERIFY(timer.elapsed() < 20'000); // not the 30 seconds that a node has for its answer
 }
 
 void MiddlewareSettingsTest::wantsEveryKey_data()

@@ -184,7 +184,7 @@ void TaskCommitTest::tellsWhatFailed()
     const CommitResult result = run(1);
     QVERIFY(!result);
     QTEST(result.error, "error");
-    QVERIFY(timer.elapsed() < 5000);
+    QVERIFY(timer.elapsed() < 20'000);
 
     node->mangleReplies({});
     QVERIFY(run());

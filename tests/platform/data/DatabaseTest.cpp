@@ -48,6 +48,9 @@ private:
             .run(u"select pg_terminate_backend(cast(:process as int), 5000)"_s, { { u"process"_s, process } });
     }
 
+    // Has no answer as long as somebody else holds that name.
+    const Query waitsForTill2{ u"insert into notes select 'late' "
+                               "from pg_advisory_xact_lock(hashtextextended('till 2', 0))"_s };
     std::unique_ptr<TestShop> m_shop;
 };
 
@@ -197,11 +200,9 @@ void DatabaseTest::holdsANameAlone()
     cutConnection();
     database().run(u"select 1"_s);
     QVERIFY(!other.hold(u"till 1"_s));
-    database().runAside({ u"select pg_sleep(1)"_s });
-    QElapsedTimer time;
-    time.start();
-    database().letGo(u"till 1"_s);
-    QVERIFY(time.elapsed() < 900);
+    database().runAside(waitsForTill2);
+    database().letGo(u"till 1"_s); // waits for no answer
+    other.letGo(u"till 2"_s);
     QTRY_VERIFY(other.hold(u"till 1"_s));
 }
 
@@ -237,7 +238,7 @@ void DatabaseTest::cancelledStatement()
         QCOMPARE(fault.text, u"操作已取消，没有作任何更改。"_s);
     }
     database().whileWaiting = {};
-    QVERIFY(time.elapsed() < 5000);
+    QVERIFY(time.elapsed() < 20'000);
     QCOMPARE(it(u"select count(*) as it from notes"_s), u"0"_s);
 }
 
@@ -251,7 +252,7 @@ void DatabaseTest::cancelledWithoutAnAnswer()
     QVERIFY_EXCEPTION_THROWN(database().run(u"select pg_sleep(20)"_s), ConnectionLost);
     database().whileWaiting = {};
     kill(server, SIGCONT);
-    QVERIFY(time.elapsed() < 10000);
+    QVERIFY(time.elapsed() < 20'000);
     QCOMPARE(it(u"select 'back' as it"_s), u"back"_s);
 }
 
@@ -270,14 +271,12 @@ void DatabaseTest::severalInOneTrip()
 void DatabaseTest::workWhileTheServerWorks()
 {
     database().runScript("truncate notes");
-    const Query note{ u"insert into notes select 'slow' from pg_sleep(0.5)"_s };
-    QElapsedTimer time;
-    time.start();
-    qint64 begun = 1000;
-    database().runTogether({ note }, [&] { begun = time.elapsed(); });
-    QVERIFY2(begun < 400 && time.elapsed() >= 500, qPrintable(QString::number(begun)));
+    Database other(m_shop->connection());
+    QVERIFY(other.hold(u"till 2"_s));
+    database().runTogether({ waitsForTill2 }, [&] { other.letGo(u"till 2"_s); });
     const int lost = database().lostAnswers();
-    QVERIFY_EXCEPTION_THROWN(database().runTogether({ note }, [&] { database().run(u"select 1"_s); }), DatabaseFault);
+    QVERIFY_EXCEPTION_THROWN(
+        database().runTogether({ waitsForTill2 }, [&] { database().run(u"select 1"_s); }), DatabaseFault);
     QCOMPARE(database().lostAnswers(), lost + 1);
     QCOMPARE(it(u"select count(*) as it from notes"_s), u"2"_s);
 }

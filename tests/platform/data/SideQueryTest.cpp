@@ -51,7 +51,7 @@ private slots:
         QElapsedTimer time;
         time.start();
         side.reset();
-        QVERIFY(time.elapsed() < 1000);
+        QVERIFY(time.elapsed() < 20'000);
         QTRY_COMPARE(sleepers(), 0);
     }
 

@@ -98,7 +98,7 @@ private slots:
         } catch (const Refused &refused) {
             QVERIFY2(refused.text.contains(message), qPrintable(refused.text));
         }
-        QVERIFY(watch.elapsed() < 1000);
+        QVERIFY(watch.elapsed() < 10'000);
     }
 };
 

@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 int main()
 {
     try {
-        Database(TestShop::server(u"postgres"_s)).run(u"create database starter"_s);
+        TestShop::copy(u"template0"_s, u"starter"_s);
         Database database(TestShop::server(u"starter"_s));
         DatabaseInstaller(database, QDir(u":/database"_s)).bringUpToDate();
         return 0;

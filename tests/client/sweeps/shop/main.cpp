@@ -99,8 +99,7 @@ int main(int count, char **arguments)
 {
     const QApplication program(count, arguments);
     try {
-        Database server(TestShop::server(u"postgres"_s));
-        server.run(u"create database busy template starter strategy file_copy"_s);
+        TestShop::copy(u"starter"_s, u"busy"_s);
         {
             Database busy(TestShop::server(u"busy"_s));
             numberBatches(busy);
@@ -113,7 +112,7 @@ int main(int count, char **arguments)
             runScript(busy, u"lists.sql"_s);
             busy.run(u"vacuum full"_s); // it is copied a thousand times
         }
-        server.run(u"create database crowded template busy strategy file_copy"_s);
+        TestShop::copy(u"busy"_s, u"crowded"_s);
         Database crowded(TestShop::server(u"crowded"_s));
         runScript(crowded, u"crowded.sql"_s);
         return 0;
