@@ -246,9 +246,8 @@ private slots:
         {
             const Answer refusal(u"请写明措施"_s);
             click(query->grid(0).view()->viewport(), { 20, 13 });
-            QTest::qWait(300);
         }
-        QCOMPARE(query->rows(0).text(u"djbh"), u"YH1"_s); // where the line is that has to be mended
+        QTRY_COMPARE(query->rows(0).text(u"djbh"), u"YH1"_s); // where the line is that has to be mended
         QCOMPARE(query->rows(1).text(u"YangHuCuoShi"), u"无"_s);
         {
             const Answer stays(u"仍要退出吗"_s, u"Escape"_s);

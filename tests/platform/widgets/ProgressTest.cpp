@@ -133,8 +133,6 @@ void ProgressTest::scansArriveAfterTheWait()
     window.show();
     QVERIFY(QTest::qWaitForWindowActive(&window));
 
-    QElapsedTimer time;
-    time.start();
     int scanned = 0;
     QTimer scanner;
     connect(&scanner, &QTimer::timeout, &window, [&] {
@@ -147,7 +145,7 @@ void ProgressTest::scansArriveAfterTheWait()
     scanner.start(300);
     {
         Progress progress(&window, u"正在等待应答..."_s, Progress::CanCancel);
-        progress.waitFor([&] { return time.elapsed() > 1700; });
+        progress.waitFor([&] { return scanned == 5 && QApplication::activeModalWidget(); });
         QCOMPARE(heard, QStringList());
     }
     QTRY_COMPARE(heard, (QStringList{ u"1"_s, u"2"_s, u"3"_s, u"4"_s, u"F12"_s }));
@@ -273,10 +271,8 @@ void ProgressTest::anOpenListHoldsNothingUp()
     list.show();
     QVERIFY(QTest::qWaitForWindowActive(&list));
     list.showPopup();
-    QElapsedTimer time;
-    time.start();
     Progress progress(&list, u"正在等待应答..."_s);
-    progress.waitFor([&] { return time.elapsed() > 1200; });
+    progress.waitFor([] { return QApplication::activeModalWidget(); });
     QVERIFY(!QApplication::activePopupWidget());
     QCloseEvent cross; // of the window below
     QApplication::sendEvent(list.windowHandle(), &cross);
