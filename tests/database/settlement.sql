@@ -83,6 +83,8 @@ select clear();
 -- Paid in advance, then used up, never below nothing.
 select SBP_dwyfkls(:'two', '', '销售预付款', '102', 60, '测试', call_id => 'c1');
 select SBP_dwyfkls(:'two', '', '销售预付款', '102', 60, '测试', call_id => 'c1');
+select refused(format('select SBP_dwyfkls(%L, %L, %L, %L, 12.345, %L)', :'two', '', '销售预付款', '102', '测试'), '1',
+               '12.345 最多两位小数');
 select after('prepayment');
 select expect('prepaid', (select xsyfkye from mchk where dwbh = :'two'), 60.00);
 select save('220', jsonb_build_object('dwbh', :'two'),

@@ -6,7 +6,7 @@ declare
     book zhbuzl;
     number text;
 begin
-    if coalesce(round(yfkczje, 2), 0) = 0 then
+    if coalesce(cast(yfkczje as amount), 0) = 0 then
         perform refuse(1, '预付金额不能为零，请重新填写');
     end if;
     select * into book from zhbuzl z where z.jsfsbh = SBP_dwyfkls.jsfsbh and z.beactive = '是' and z.isno_yfk = '是'
@@ -20,10 +20,10 @@ begin
         return;
     end if;
     number := next_number('YFK');
-    perform move_prepaid(yfklx, number, dwbh, round(yfkczje, 2), jsfsbh, username, beizhu, call_id);
+    perform move_prepaid(yfklx, number, dwbh, yfkczje, jsfsbh, username, beizhu, call_id);
     if yfklx = '销售预付款' then
-        perform move_money(book.jsfsid, number, round(yfkczje, 2), 0, dwbh, yfklx, username, beizhu => beizhu);
+        perform move_money(book.jsfsid, number, yfkczje, 0, dwbh, yfklx, username, beizhu => beizhu);
     else
-        perform move_money(book.jsfsid, number, 0, round(yfkczje, 2), dwbh, yfklx, username, beizhu => beizhu);
+        perform move_money(book.jsfsid, number, 0, yfkczje, dwbh, yfklx, username, beizhu => beizhu);
     end if;
 end $$;
