@@ -114,11 +114,14 @@ QList<Values> asTaken(const QList<Values> &lines, const Definition &definition)
 }
 
 // All that the head of a stored document says; the box keeps which one it was. Nothing when somebody has deleted it.
-Values headOf(const SavedDocuments &source, const QString &number, const QString &box)
+Values headOf(const OpenDocument &document, const SavedDocuments &source, const QString &number, const QString &box)
 {
     Values head = source.head(number);
-    if (!head.isEmpty())
-        head.set(box, number);
+    if (head.isEmpty())
+        return head;
+    head.set(box, number);
+    if (document.definition().rule().text(u"movement") != u"none")
+        head.set(u"piaohao"_s, QString()); // an invoice's there, and that of the papers with the goods before
     return head;
 }
 
@@ -184,7 +187,7 @@ void pullDocument(OpenDocument &document, Clerk &clerk, const QString &code)
         PullRules rules{ .copy = { .keptBoxes = { u"bm"_s } }, .replaces = !collects };
         if (collects && !document.text(u"dwbh").isEmpty())
             rules.copy.keptBoxes += { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
-        const Values head = heads.isEmpty() ? headOf(stored(chosen.head), number, u"kaipiaodjbh"_s)
+        const Values head = heads.isEmpty() ? headOf(document, stored(chosen.head), number, u"kaipiaodjbh"_s)
                                             : headIn(rowsFor(document, heads)(chosen.head));
         takeIn(document, clerk, head, asTaken(chosen.lines, document.definition()), rules);
     };
@@ -311,7 +314,8 @@ void pullUpstream(const Upstream &upstream, OpenDocument &document, Clerk &clerk
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
-                takeIn(document, clerk, headOf(sources, number, upstream.box), asTaken(chosen.lines, definition));
+                takeIn(document, clerk, headOf(document, sources, number, upstream.box),
+                    asTaken(chosen.lines, definition));
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };

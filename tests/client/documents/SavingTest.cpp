@@ -329,9 +329,10 @@ private slots:
             keyed.clerk.suits
                 = [&source](const Rows::Row &row) { return !row.rows->has(u"djbh") || row.text(u"djbh") == source; };
             keyed.type(u"huowname"_s, u"常温库"_s);
-            keyed.type(u"piaohao"_s, u"F7"_s);
+            const QString paper = type == u"120" ? u"invoice"_s : u"with the goods"_s; // what those before don't know
+            keyed.type(u"piaohao"_s, paper);
             keyed.command(command);
-            if (keyed.document.text(u"piaohao") != u"F7") // the order says nothing of it
+            if (keyed.document.text(u"piaohao") != paper)
                 QTest::qFail("typed in vain", __FILE__, __LINE__);
             Dataset &lines = keyed.document.lines();
             lines.eachRow([&] {
