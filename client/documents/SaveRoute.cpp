@@ -70,10 +70,9 @@ void SaveRoute::check()
     checkRequired();
     checkDates();
     checkPayment();
-    if (m_definition.hasLines()) {
+    if (m_definition.hasLines())
         checkLines();
-        verify();
-    }
+    verify();
 }
 
 void SaveRoute::checkPartnerAndPlace()
@@ -188,7 +187,7 @@ void SaveRoute::verify()
     Values values = knownValues(m_document.lines().values());
     values.set(m_session.context());
     values.set(ofDocument({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() },
-        { u"dwbh"_s, m_document.text(u"dwbh") } }));
+        { u"dwbh"_s, m_document.text(u"dwbh") }, { u"djbh_tiqu"_s, m_document.source } }));
     if (const QString notice = judgement(m_database, u"SPBill_Verify_Save"_s, values); !notice.isEmpty())
         m_clerk.tell(notice);
 }

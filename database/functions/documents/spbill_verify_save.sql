@@ -1,7 +1,8 @@
 -- The last look at an open document before it gets its number. Answers OK or a notice; refuses what can't be posted.
 create or replace function SPBill_Verify_Save(
     gzid text, djlx text, djbs text, dwbh text default '', clientid text default '', ZhyID text default '',
-    zydengji text default '', fdbs text default '', mkbh text default 'A', out strresult text)
+    zydengji text default '', fdbs text default '', mkbh text default 'A', djbh_tiqu text default '',
+    out strresult text)
 language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
@@ -15,10 +16,12 @@ begin
         perform reversed_line(head ->> 'chonghdjbh', l) from unnest(lines) l;
     end if;
     perform check_document(rule, head, lines);
-    strresult := case lower(rule.headtb) when 'gsp_bhgyp_shenpi'
-                      then '这个批号在所有货位停止销售；查明合格的，请在“新修改批次数量”里把质量状态改回“合格”。'
-                           || '审批完成后，请在“报损单”里提取审批单，库存才会减去不合格的数量'
-                      else 'OK' end;
+    strresult := 'OK';
+    if lower(rule.headtb) = 'gsp_bhgyp_shenpi' then
+        strresult := case when djbh_tiqu = '' then -- see hold_unfit
+                         '这个批号在所有货位停止销售；查明合格的，请在“新修改批次数量”里把质量状态改回“合格”。' else '' end
+                     || '审批完成后，请在“报损单”里提取审批单，库存才会减去不合格的数量';
+    end if;
     for verdict in select * from partner_verdict(head ->> 'dwbh') where rule.partner <> '' order by code desc loop
         if verdict.code = 1 and head ->> 'dj_chonghong' <> '是' then
             perform refuse(6, verdict.message);

@@ -181,6 +181,7 @@ private slots:
                      .first()
                      .text(u"state"),
             u"不合格"_s);
+        QVERIFY2(found.clerk.said.last().contains(u"停止销售"_s), qPrintable(found.clerk.said.last()));
         QVERIFY_THROWS_EXCEPTION(Refused, again.save());
         decided.command(u"dj_select_YP_GBF"_s);
         QCOMPARE(decided.document.text(u"spmch"), found.document.text(u"spmch"));
