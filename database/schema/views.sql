@@ -180,13 +180,14 @@ select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, 
 from pos_mxls;
 
 -- What every drawer has taken and given back, by bills (lshh) and without one. A bill on credit counts when it is sold,
--- and not once more when the debt is paid: then cash takes the place of the credit.
+-- and not once more when the debt is paid: then cash takes the place of the credit. A till that still runs the program of
+-- before an update ends its shift by ontime.
 create or replace view takings as
-select lshh, rq, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje, taking from retmast
+select lshh, rq, ontime, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje, taking from retmast
 union all
-select lshh, rq, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje, taking from pos_mast
+select lshh, rq, ontime, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje, taking from pos_mast
 union all
-select null, d.rq, d.sktid, d.shkyid, d.shky, m.money, m.money, m.money, 0, 0, 0, d.taking
+select null, d.rq, d.ontime, d.sktid, d.shkyid, d.shky, m.money, m.money, m.money, 0, 0, 0, d.taking
 from drawer_cash d
 cross join lateral (select case when exists (select from qianzhz q where q.lshh = d.djbh) then 0 else d.sshje end as money) m;
 
