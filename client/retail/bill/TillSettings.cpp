@@ -212,6 +212,7 @@ QString otherComputer(Database &database, const QString &hold)
 // The first till of this computer that no other client has.
 void takeTill(Session &session, IniFile &devices, TillSettings &settings)
 {
+    const QString file = QDir::toNativeSeparators(settings.folder + u"/POSdevice.INI"_s);
     for (settings.number = 1;; ++settings.number) {
         const QString key = tillKey(settings.number);
         settings.tillId = devices.value(till, key, settings.number == 1 ? u"LSA"_s : QString()).trimmed().toUpper();
@@ -224,13 +225,13 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
             devices.save();
         }
         if (settings.tillId.size() != 3)
-            throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
+            throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空\n请在本机的 %1 里更正"_s.arg(file));
         const QString hold = u"till "_s + settings.tillId;
         if (!settings.taken->hold.take(hold)) {
             if (const QString other = otherComputer(session.database(), hold); !other.isEmpty())
                 throw Refused(u"另一台电脑（%1）正在用款台标识 %2 收款，两台电脑不能是同一个款台。\n"
-                              "请在本机的 %3 里填写另一个款台标识；如果网络刚才断过，请一分钟后再试。"_s.arg(other,
-                                  settings.tillId, QDir::toNativeSeparators(settings.folder + u"/POSdevice.INI"_s)));
+                              "请在本机的 %3 里填写另一个款台标识；如果网络刚才断过，请一分钟后再试。"_s.arg(
+                                  other, settings.tillId, file));
         } else if (settings.taken.use_count() == 1) {
             forgetOldBills(session.database(), settings.tillId);
         }
