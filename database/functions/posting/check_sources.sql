@@ -28,7 +28,8 @@ begin
         if taken.spid is null then
             -- a store with a database of its own keeps its requests there
             if not coalesce((rule_of(taken.source)).requests, false) then
-                perform refuse(3, format('单据 %s 里已经没有%s这一行，请重新提取', taken.source, goods_label(taken.goods)));
+                perform refuse(3, format('单据 %s 里已经没有%s这一行，请重新提取，或删除这一行后自己录入',
+                                         taken.source, goods_label(taken.goods)));
             end if;
         elsif taken.spid <> taken.goods then
             perform refuse(1, format('单据 %s 第 %s 行不是%s，请删除这一行后重新选择', taken.source, taken.number,
