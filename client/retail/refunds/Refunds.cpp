@@ -306,6 +306,17 @@ void TFrmLs_pos_refund::removeLine()
 
 // --- paying back ---
 
+// A supervisor isn't called again for the same pieces when the checkout was left.
+void TFrmLs_pos_refund::checkLeave()
+{
+    QString pieces = m_fields.text(u"xiaoph");
+    for (int row = 0; row < m_lines.count(); ++row)
+        pieces += u' ' + m_lines.textAt(row, u"plh") + u'*' + m_lines.textAt(row, u"shl");
+    if (pieces != m_allowed && !mayTakeBack(this, m_session, till))
+        throw Refused(noReturn);
+    m_allowed = pieces;
+}
+
 void TFrmLs_pos_refund::refund()
 {
     if (!m_paidBack.isEmpty()) // or the same money would go out twice
@@ -323,8 +334,7 @@ void TFrmLs_pos_refund::refund()
     if (sale.isEmpty())
         throw Refused(u"退货小票的原单据编号不能为空!"_s);
 
-    if (!mayTakeBack(this, m_session, till))
-        throw Refused(noReturn);
+    checkLeave();
     const OpenRefund made(m_session, known());
     if (made.heldBack > 0) // one of two at an offer goes back: the other one costs what it does alone
         tell(this,
@@ -365,6 +375,7 @@ void TFrmLs_pos_refund::designReceipt()
 
 void TFrmLs_pos_refund::beginAnew()
 {
+    m_allowed.clear();
     m_fields.setText(u"slip", {});
     m_fields.setText(u"goods", {});
     m_bySlip->setChecked(true);

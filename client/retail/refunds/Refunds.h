@@ -32,6 +32,7 @@ private:
     QList<Rows> read(const QList<Query> &also = {});
     void checkLine();
     void removeLine();
+    void checkLeave();
     void refund();
     void clearPaidBack();
     void beginAnew();
@@ -46,6 +47,7 @@ private:
     CustomerDisplay m_display;
     Dataset m_lines, m_tenders;
     Values m_sale; // that is taken back
+    QString m_allowed; // the pieces that may come back
     Values m_paidBack; // the refund that is over, as long as its lines are still here: the server has gone meanwhile
 
     FieldGroup m_fields;

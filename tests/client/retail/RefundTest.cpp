@@ -2,6 +2,7 @@
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/refunds/Refunds.h"
+#include "client/shell/Login.h"
 #include "tests/client/retail/OpenTill.h"
 
 // What a customer brings back, and what he gets for it.
@@ -20,17 +21,21 @@ class RefundTest : public QObject, OpenTill
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
     }
 
-    // Takes so many of the first ticked line back; the ways to pay are chosen one after the other.
-    void bringBack(
-        const QString &quantity, const QStringList &ways, const QString &ticks = u"Space"_s, bool leavesBox = true)
+    // Lines of the last sale.
+    void chooseLast(const QString &ticks = u"Space"_s)
     {
         window->setFocus();
         type(value(u"select right(xiaoph, 4) from retmast where djlx = '810' order by lshh desc limit 1"_s));
         press(u"Return"_s);
-        {
-            const Answer lines(u"零售退货选择"_s, ticks + u", Return"_s);
-            press(u"Return"_s);
-        }
+        const Answer lines(u"零售退货选择"_s, ticks + u", Return"_s);
+        press(u"Return"_s);
+    }
+
+    // Takes so many of the first ticked line back; the ways to pay are chosen one after the other.
+    void bringBack(
+        const QString &quantity, const QStringList &ways, const QString &ticks = u"Space"_s, bool leavesBox = true)
+    {
+        chooseLast(ticks);
         press(u"F2"_s);
         type(quantity);
         if (leavesBox) {
@@ -131,6 +136,30 @@ private slots:
         bringBack(u"2"_s, { u"现金"_s }, u"Space"_s, false);
         QCOMPARE(stock(u"01020001"_s), left - 1);
         QCOMPARE(faults(), QString());
+    }
+
+    // The customer changes his mind at the checkout, and once more.
+    void allowedOnce()
+    {
+        window.reset();
+        open();
+        storePassword(
+            shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
+        shop.database().run(u"delete from S_PermissionList_gnbh_CaoZuo where gnbh = 'Ls_Pos' and CaoZuoID = '20003'"_s);
+        const double left = stock(u"01020001"_s);
+        scan(u"01020001"_s);
+        payCash();
+        openRefunds();
+        {
+            const LeaveToReturn supervisor;
+            const Answer checkout(u"收款结帐"_s, u"Esc"_s);
+            chooseLast();
+            press(u"Alt+R"_s);
+        }
+        const Answer checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s);
+        press(u"Alt+R"_s);
+        QCOMPARE(stock(u"01020001"_s), left);
+        mayReturn();
     }
 
     // A recall: who has no receipt any more gets his money back, too, and nobody buys what he has brought.
