@@ -312,6 +312,8 @@ select save('420', jsonb_build_object('dwbh', :'customer', 'bhdjbh', :'request')
             jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hw', :'hall', 'xgdjbh', :'request',
                                                  'recnum', 1)));
 select expect('the rest can be found', (select yitiqu || is_zx from rec_ftphhz where djbh = :'request'), '是否');
+select SPBill_AutoApportion_pihao(:'request', 'PC1', '420', 'MCB', 'PC');
+select expect('beside the other request', (select sum(shl) from tmp_dj_MCB420 where gzid = 'PC'), 11.00);
 
 -- What the form asks while a line is typed, and before it saves.
 select GuidPiCi as batch, shl as held, pihao from Store_pihao_pici where spid = :'goods' and hw = :'hall' and shl > 0

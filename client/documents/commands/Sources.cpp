@@ -247,7 +247,8 @@ void pullBatches(OpenDocument &document, Clerk &clerk, const QString &code)
     ChooserKind kind = listOf(document, scheme, code);
     kind.name = u"Tfrmdj_apportion_pihao"_s;
     kind.take = [&document, &clerk](const Chosen &chosen) {
-        const bool collects = document.definition().rule().value(u"collects").toBool();
+        const LineKind kind(document.definition().rule().values());
+        const bool collects = kind.collects || kind.isInternal();
         if (collects && document.lines().locate({ { u"xgdjbh"_s, chosen.head.value(u"djbh") } }))
             askOnceMore(clerk);
         Values values = document.session().context();

@@ -1,5 +1,5 @@
 -- Fills an open document with what is still open of a source document, each quantity spread over the batches that
--- expire first. What collects several sources keeps the lines of the others.
+-- expire first. What goes to a store, or collects several sources, keeps the lines of the others.
 create or replace function SPBill_AutoApportion_pihao(djbh_tiqu text, clientid text, djlx text, djbs text, gzid text,
                                                       fdbs text default '', mkbh text default 'A') returns void
 language plpgsql as $$
@@ -24,7 +24,7 @@ begin
     if known is not true then
         perform refuse(2, format('没有单据 %s，请重新提取', djbh_tiqu));
     end if;
-    if rule.collects then
+    if rule.collects or rule.partner = 'store' then
         filled := array(select l from unnest(document_lines(gzid, rule)) l where l.xgdjbh is distinct from djbh_tiqu);
     end if;
     given := given_out(rule, filled);
