@@ -74,7 +74,9 @@ select on_shelf('the last one back', 1.00);
 select sell(1);
 select SBP_ls_rq('***', 'WWW');
 select on_shelf('the day closed', 0.00), after('the day closed');
-update Store_pihao_pici set sxrq = '2001-01' where pihao = 'P1';
+update Store_pihao_pici set dangqzht = '召回' where pihao = 'P1';
+select expect('recalled, and one more turns up', (select b.state from till_batches('SPT1') b), '召回');
+update Store_pihao_pici set (sxrq, dangqzht) = ('2001-01', '合格') where pihao = 'P1';
 select expect('what has expired and is gone bars nothing', (select b.state from till_batches('SPT1') b), '合格');
 
 -- Packs count as units when they can be opened.

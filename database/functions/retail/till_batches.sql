@@ -2,9 +2,9 @@ create type till_batch as (GuidPiCi text, pihao text, sxrq text, hw text, shl nu
 
 -- The batches from which a till may sell a goods: those on the shelf before those in store, each with the earliest
 -- expiry first, of one delivery those at its usual place. Loose units that are sold out come out of packs. When there are
--- none either, the newest batch: a shop that sells below zero needs one to book on. What has no batch yet that may be sold
--- has a place. When all that is in stock is barred, these, each with its reason, and for loose units the packs: what the
--- customer brings is probably one of them.
+-- none either, the newest batch: a shop that sells below zero needs one to book on, or a place when the last one has
+-- expired. When all that is in stock is barred, these, each with its reason, and for loose units the packs; the same when
+-- the last one was held: what the customer brings is probably one of them.
 create or replace function till_batches(spid text, pihao text default '') returns setof till_batch
 language plpgsql stable as $$
 declare
@@ -31,8 +31,8 @@ begin
           and b.here and starts_with(b.pihao, till_batches.pihao)),
     fresh as (
         select case when packed > 0 then place_of('拆零区')
-                    when exists (select from lots l where l.choice = 1 and l.shl <= 0) then usual_place(till_batches.spid)
-               end as hw
+                    when (select bool_and(l.shl <= 0 and l.state = '已过期') from lots l where l.choice = 1)
+                    then usual_place(till_batches.spid) end as hw
         where till_batches.pihao = '' and not exists (select from lots l where l.choice = 1 and l.state = '合格'))
     select o.GuidPiCi, o.pihao, o.sxrq, o.hw, cast(o.shl as numeric), o.state
     from (select l.GuidPiCi, l.pihao, l.sxrq, l.hw, l.shl, l.state, l.rq from lots l
