@@ -128,12 +128,9 @@ void Tdj_design_frm::makeHead()
             QApplication::sendEvent(field.widget(), &opensList);
         openList(field);
     };
-    for (Field *const field : group.fields()) {
+    for (Field *const field : group.fields())
         if (auto *const picked = dynamic_cast<PickField *>(field))
             picked->onOpen = [this, field] { openList(*field); };
-        if (!m_definition.head(field->name()).text(u"onexitfunc").isEmpty())
-            acceptScans(field->widget()); // and looks up what they stand for
-    }
     group.onEnd = [this] { goToLines(); };
     if (Field *const atOnce = group.field(u"isjs")) {
         atOnce->onEdited = [this] { guarded(this, [this] { payAtOnce(); }); };

@@ -64,10 +64,12 @@ void KeptKeys::type(const QKeyEvent &key)
     drop(kept);
 }
 
-void KeptKeys::typeFirst(const QString &text)
+void KeptKeys::typeFirst(const QList<QKeyEvent *> &keys)
 {
     const QList<QKeyEvent *> later = sending ? std::exchange(sending->m_keys, {}) : QList<QKeyEvent *>();
-    type(text);
+    auto *const kept = new KeptKeys;
+    kept->m_keys = keys;
+    drop(kept);
     sending->m_keys += later;
 }
 
@@ -87,6 +89,8 @@ bool KeptKeys::eventFilter(QObject *object, QEvent *event)
         return false;
     if (m_isSending) {
         m_isSending = !isKey;
+        if (isKey) // a typist isn't as quick as her keys come now
+            static_cast<QKeyEvent *>(event)->setTimestamp(m_pressedAt);
         return false;
     }
     const bool isForBox = !m_isDropped && box && object == box->windowHandle() && object != m_window;
@@ -136,6 +140,8 @@ void KeptKeys::sendNext()
         if (!to)
             return;
         m_isSending = true;
+        m_pressedAt = key->timestamp();
+        qApp->installEventFilter(this); // again: before all others that want to know when
         const QPointer<KeptKeys> still(this);
         qt_handleKeyEvent(to, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(), 1);
         if (still)

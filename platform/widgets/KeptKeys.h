@@ -21,7 +21,7 @@ public:
     static void type(const QString &text);
     static void type(const QKeyEvent &key);
     // The same before all that is still on its way: the beginning of it went to a window that has closed.
-    static void typeFirst(const QString &text);
+    static void typeFirst(const QList<QKeyEvent *> &keys);
     static bool isTyping();
 
 protected:
@@ -37,5 +37,6 @@ private:
     bool m_isDropped = false;
     bool m_isSending = false;
     bool m_isAsking = false; // who closes a window
+    quint64 m_pressedAt = 0; // what is on its way
     int m_waits = 0; // for the focus
 };

@@ -23,9 +23,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int betweenKeys = 50; // milliseconds; nobody types a whole code that fast
-constexpr int forEachKey = 80; // on average, also with a slow scanner
+constexpr int forEachKey = 80; // milliseconds on average, also with a slow scanner; nobody types a whole code that fast
+constexpr int betweenKeys = 50; // how long a dialog waits for the next one before somebody sees what she types
+constexpr int beforeAnswer = 120; // and a message, where each letter is an answer
 constexpr int beforeEnter = 200; // after a whole code
+constexpr QChar separator = u'\x1d'; // of the parts of a long code
 constexpr qsizetype shortestCode = 6;
 constexpr qsizetype shortestBarcode = 12; // that is told from a telephone number
 constexpr qsizetype barcodes[] = { 14, 13, 12, 8 }; // how long they are
@@ -208,9 +210,32 @@ void deliverSoon()
 
 bool isOfCode(const QKeyEvent &key)
 {
-    return !key.text().isEmpty() && key.text().at(0).isPrint() && !key.text().at(0).isSpace()
-        && !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    const QChar letter = key.text().isEmpty() ? QChar() : key.text().at(0);
+    const bool isAlone = !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    return letter == separator || (letter.isPrint() && !letter.isSpace() && isAlone);
 }
+
+bool endsCode(const QKeyEvent &key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab;
+}
+
+// The letters since any other key, where they went, and what stood there.
+struct Typed
+{
+    QPointer<QWidget> place;
+    QString before;
+    bool wasModified = false;
+    bool wasMarked = false; // to be replaced by what is typed next
+    QString text;
+    quint64 began = 0, ended = 0; // when the keys were pressed, however late they arrive
+
+    bool isLongBefore(const QKeyEvent &key) const { return ended > 0 && key.timestamp() > ended + beforeEnter; }
+    bool isScanned() const { return text.size() >= shortestCode && ended <= began + forEachKey * quint64(text.size()); }
+};
+Typed typed;
+
+void keepFor(QDialog *box, const QString &code) { waiting += { box, standsOverTaker(box), code }; }
 
 class ScanFilter : public QObject
 {
@@ -236,55 +261,66 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() == QEvent::Hide && object == m_box
-            && !m_typed.isEmpty()) { // the rest comes to the window below
-            const QString typed = m_typed;
-            forget();
-            KeptKeys::typeFirst(typed);
-        }
+        if (event->type() == QEvent::Hide && object == m_box && !m_keys.isEmpty()) // the rest comes to the window below
+            KeptKeys::typeFirst(takeKeys());
         if (event->type() != QEvent::KeyPress || m_isGiving || object != m_box->windowHandle())
             return false;
         const auto *const key = static_cast<QKeyEvent *>(event);
-        if (key->key() == Qt::Key_Shift)
+        if (key->key() == Qt::Key_Shift || key->key() == Qt::Key_Control)
             return false; // belongs to the next letter of a code
         if (acceptsAll(m_box->focusWidget())) {
             giveToBox();
             return false;
         }
-        if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
-            if (m_typed.size() < shortestCode || wants(m_box, m_typed)) {
-                giveToBox();
-                return false;
-            }
-            waiting += { m_box, standsOverTaker(m_box), m_typed };
-            forget();
+        if (endsCode(*key) && isWhole() && !wants(m_box, text())) {
+            keepFor(m_box, text());
+            qDeleteAll(takeKeys());
             return true;
         }
         if (!isOfCode(*key)) {
             giveToBox();
             return false;
         }
-        m_typed += key->text();
+        if (!m_keys.isEmpty() && key->timestamp() > m_keys.last()->timestamp() + patience())
+            giveToBox(); // the program was busy
         m_keys += key->clone();
         m_late.stop();
-        m_rest.start(m_typed.size() < shortestCode ? betweenKeys : beforeEnter);
+        m_rest.start(patience());
         return true;
     }
 
 private:
-    void forget()
+    int patience() const
+    {
+        const bool isMessage = m_box->objectName() == u"message";
+        return m_keys.size() >= shortestCode ? beforeEnter : isMessage ? beforeAnswer : betweenKeys;
+    }
+
+    // A slow scanner's first letters may be in the box already.
+    bool isWhole() const
+    {
+        return m_keys.size() >= shortestCode && (typed.text.isEmpty() || typed.isLongBefore(*m_keys.first()));
+    }
+
+    QString text() const
+    {
+        QString text;
+        for (const QKeyEvent *const key : m_keys)
+            text += key->text();
+        return text;
+    }
+
+    QList<QKeyEvent *> takeKeys()
     {
         m_rest.stop();
         m_late.stop();
-        m_typed.clear();
-        qDeleteAll(std::exchange(m_keys, {}));
+        return std::exchange(m_keys, {});
     }
 
     // Somebody has typed it.
     void giveToBox()
     {
-        const QList<QKeyEvent *> keys = std::exchange(m_keys, {});
-        forget();
+        const QList<QKeyEvent *> keys = takeKeys();
         const QPointer<ScanFilter> still(this);
         m_isGiving = true;
         for (QKeyEvent *const key : keys) {
@@ -299,27 +335,11 @@ private:
     QDialog *m_box;
     QTimer m_rest;
     QTimer m_late; // a busy program has the next key already, and only hasn't looked
-    QString m_typed;
     QList<QKeyEvent *> m_keys;
     bool m_isGiving = false;
 };
 
 // --- in the taker's own window ---
-
-// The letters since any other key, where they went, and what stood there.
-struct Typed
-{
-    QPointer<QWidget> place;
-    QString before;
-    bool wasModified = false;
-    bool wasMarked = false; // to be replaced by what is typed next
-    QString text;
-    quint64 began = 0, ended = 0; // when the keys were pressed, however late they arrive
-
-    bool isLongBefore(const QKeyEvent &key) const { return ended > 0 && key.timestamp() > ended + beforeEnter; }
-    bool isScanned() const { return ended <= began + forEachKey * quint64(text.size()); }
-};
-Typed typed;
 
 QString cellIn(const QWidget *place)
 {
@@ -416,13 +436,25 @@ bool refusesCode(QWidget *focus, const QString &code)
     return true;
 }
 
-// With its Enter a code is the taker's, whatever has the focus: a number, a remark, a button.
-bool endsCode(const std::optional<Taker> &taker, QWidget *focus)
+// As a reader of magnetic strips writes it: ";7WWW00001?".
+QString withoutMarks(const QString &code)
 {
-    const QString text = typed.text;
-    const std::optional<Wants> wanted = said(focus);
-    if (text.size() < shortestCode || !typed.isScanned() || (wanted && (!*wanted || (*wanted)(text))))
-        return false;
+    const bool isOfStrip = (code.startsWith(u';') || code.startsWith(u'%')) && code.endsWith(u'?');
+    return isOfStrip ? code.sliced(1, code.size() - 2) : code;
+}
+
+// Of the window that is typed into.
+const Taker *takerAround(const QWidget *place)
+{
+    const Taker *const taker = takerNow();
+    return taker && taker->window->window() == place->window() ? taker : nullptr;
+}
+
+// With its last key a code is the taker's, whatever has the focus: a number, a remark, a button.
+bool takesCode(QWidget *focus, const QString &text)
+{
+    const Taker *const found = takerAround(focus);
+    const std::optional<Taker> taker = found ? std::optional(*found) : std::nullopt; // asking may open a message
     const std::optional<qsizetype> start = taker ? codeIn(*taker, text) : std::nullopt;
     const bool isOnButton = taker && qobject_cast<QAbstractButton *>(focus);
     if (!start && !(isOnButton && taker->wantsUnknown) && refusesCode(focus, text))
@@ -436,30 +468,53 @@ bool endsCode(const std::optional<Taker> &taker, QWidget *focus)
     return true;
 }
 
+// False when the key does there what it always does.
+bool takesEnd(QWidget *place)
+{
+    if (!typed.isScanned())
+        return false;
+    const QString text = typed.text, code = withoutMarks(text);
+    const bool isOverWindow = place == QApplication::activePopupWidget(); // a menu, a list, a calendar
+    if (isOverWindow || code != text) {
+        isOverWindow ? void(place->close()) : takeOut(place, text, false);
+        KeptKeys::type(code + u'\r');
+        return true;
+    }
+    auto *const box = qobject_cast<QDialog *>(place->window());
+    if (boxes.contains(box) && !wants(box, text)) {
+        takeOut(place, text, false);
+        keepFor(box, text);
+        return true;
+    }
+    const std::optional<Wants> wanted = said(place);
+    return (!wanted || (*wanted && !(*wanted)(text))) && takesCode(place, text);
+}
+
+// What gets the letters: a list may be open below the field that is typed into.
+QWidget *placeOfLetters()
+{
+    QWidget *const popup = QApplication::activePopupWidget();
+    return !popup ? QApplication::focusWidget() : popup->focusProxy() ? popup->focusProxy() : popup;
+}
+
 bool takesKey(const QObject *window, const QKeyEvent &key)
 {
-    QWidget *const focus = QApplication::focusWidget();
-    if (!focus || focus->window()->windowHandle() != window || QApplication::activePopupWidget())
+    QWidget *const place = placeOfLetters();
+    if (!place || window != QGuiApplication::focusWindow())
         return false;
-    const bool isSamePlace = typed.place == focus || (typed.place && typed.place->isAncestorOf(focus)); // opened a cell
+    const bool isSamePlace = typed.place == place || (typed.place && typed.place->isAncestorOf(place)); // opened a cell
     if (!isSamePlace || typed.isLongBefore(key))
         typed.text.clear();
-    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
-        const Taker *const found = takerNow();
-        const bool isTaken = endsCode(
-            found && found->window->window() == focus->window() ? std::optional(*found) : std::nullopt, focus);
+    if (key.key() == Qt::Key_Shift || key.key() == Qt::Key_Control)
+        return false; // belongs to the next letter of a code
+    if (!isOfCode(key)) {
+        const bool isTaken = endsCode(key) && takesEnd(place);
         typed.text.clear();
         return isTaken;
     }
-    if (key.key() == Qt::Key_Shift)
-        return false;
-    if (!isOfCode(key)) {
-        typed.text.clear();
-        return false;
-    }
     if (typed.text.isEmpty()) {
-        const bool isToReplace = isMarked(focus), isWrong = isToReplace && isModified(focus); // it was refused
-        typed = { focus, isWrong ? cellAround(focus) : textIn(focus), !isWrong && isModified(focus), isToReplace, {},
+        const bool isToReplace = isMarked(place), isWrong = isToReplace && isModified(place); // it was refused
+        typed = { place, isWrong ? cellAround(place) : textIn(place), !isWrong && isModified(place), isToReplace, {},
             key.timestamp() };
     }
     typed.text += key.text();
@@ -509,8 +564,9 @@ bool isBarcode(const QString &code)
 
 static void watch()
 {
-    static auto *const keys = new TakerWatch(qApp);
-    qApp->installEventFilter(keys); // once, however often
+    static QObject *keys = nullptr;
+    if (!keys) // and never again: it would get the keys before those that keep them from a dialog
+        qApp->installEventFilter(keys = new TakerWatch(qApp));
 }
 
 static void add(const Taker &taker)

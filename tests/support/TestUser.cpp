@@ -107,16 +107,24 @@ void press(const QString &keys)
     }
 }
 
-// As fast as a scanner, also when the machine is busy: the program looks at nothing else in between.
-void type(const QString &text)
+// The program looks at nothing else in between, also when the machine is busy.
+static void type(const QString &text, quint64 forEachKey)
 {
-    for (const QChar letter : text)
+    quint64 at = 0;
+    for (const QChar letter : text) {
+        at += forEachKey;
         for (const QEvent::Type change : { QEvent::KeyPress, QEvent::KeyRelease })
             if (QWindow *const window = focusWindow()) {
                 QKeyEvent key(change, Qt::Key_unknown, Qt::NoModifier, letter);
+                key.setTimestamp(at);
                 QApplication::sendEvent(window, &key);
             }
+    }
 }
+
+void type(const QString &text) { type(text, 0); }
+
+void typeByHand(const QString &text) { type(text, 150); }
 
 void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifiers)
 {

@@ -10,7 +10,8 @@ class QWidget;
 // What a user does with the keyboard. Keys go to the window that has the focus, as the user's do, and so through its
 // shortcuts and modal boxes.
 void press(const QString &keys); // "F6", "Ctrl+S", "Down, Down, Return"
-void type(const QString &text);
+void type(const QString &text); // as fast as a scanner
+void typeByHand(const QString &text); // the keys say that she has taken her time
 void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifiers = {});
 
 // Saves what a window looks like as FOLDER/name.png when the environment variable PICTURES names a folder.

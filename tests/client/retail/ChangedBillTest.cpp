@@ -718,22 +718,16 @@ private slots:
             QTest::qWait(20);
             press(u"Esc"_s); // the amount is open again, as it was
         });
-        const auto scanSlowly = [](const QString &code) { // as some wireless scanners do: it looks typed
-            for (const QChar letter : code) {
-                type(letter);
-                QTest::qWait(60);
-            }
-        };
         refusedAtCheckout(u"这里要填写金额，刚才扫入的是条码 01020003"_s, [&] {
             press(u"1, Return"_s);
-            scanSlowly(u"01020003"_s);
+            typeByHand(u"01020003"_s);
             press(u"Return"_s);
             QTest::qWait(20);
             press(u"Esc"_s);
         });
         refusedAtCheckout(u"这里要填写金额，刚才扫入的是条码 000012"_s, [&] {
             press(u"F7"_s);
-            scanSlowly(u"000012"_s);
+            typeByHand(u"000012"_s);
             press(u"Tab"_s);
         });
         refusedAtCheckout(u"正常销售银行转账不能为负数"_s, [this] {

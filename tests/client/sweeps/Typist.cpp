@@ -11,7 +11,6 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QDate>
-#include <QKeyEvent>
 #include <QMenu>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -19,7 +18,6 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QToolBar>
-#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -69,19 +67,6 @@ QWidget *refusedCell(const Grid &grid)
 void letKeysArrive()
 {
     (void)QTest::qWaitFor([] { return !KeptKeys::isTyping(); });
-}
-
-// The keys say that she has taken her time: a code that she tries isn't scanned.
-void typeByHand(const QString &text)
-{
-    quint64 at = 0;
-    for (const QChar letter : text)
-        for (const QEvent::Type change : { QEvent::KeyPress, QEvent::KeyRelease })
-            if (QWindow *const window = QGuiApplication::focusWindow()) {
-                QKeyEvent key(change, Qt::Key_unknown, Qt::NoModifier, letter);
-                key.setTimestamp(at += 100);
-                QApplication::sendEvent(window, &key);
-            }
 }
 
 void retype(const QString &text)

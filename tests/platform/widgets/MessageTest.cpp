@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QTest>
 #include <QVBoxLayout>
@@ -28,6 +29,7 @@ private slots:
     void scansArriveAfterwards();
     void dialogsOverATill_data();
     void dialogsOverATill();
+    void scannedOverAMenu();
     void exceptionsEndHere();
 };
 
@@ -167,13 +169,15 @@ void MessageTest::dialogsOverATill_data()
     QTest::addColumn<QString>("typed");
     QTest::addColumn<QString>("inField");
     QTest::addColumn<QStringList>("atTill");
+    QTest::addColumn<int>("forEachKey"); // milliseconds
     const QString article = u"6900000010205"_s, card = u"8WWW00001"_s, nothing;
-    QTest::newRow("a name") << false << u"none"_s << article << nothing << QStringList{ article };
-    QTest::newRow("two dialogs") << true << u"none"_s << article << nothing << QStringList{ article };
-    QTest::newRow("a field for cards") << false << u"8"_s << card << card << QStringList();
-    QTest::newRow("an article in it") << true << u"8"_s << article << nothing << QStringList{ article };
-    QTest::newRow("a finder") << false << nothing << article << article << QStringList();
-    QTest::newRow("somebody types") << false << u"none"_s << u"Wang"_s << u"Wang"_s << QStringList();
+    QTest::newRow("a name") << false << u"none"_s << article << nothing << QStringList{ article } << 0;
+    QTest::newRow("a slow scanner") << false << u"none"_s << article << nothing << QStringList{ article } << 60;
+    QTest::newRow("two dialogs") << true << u"none"_s << article << nothing << QStringList{ article } << 0;
+    QTest::newRow("a field for cards") << false << u"8"_s << card << card << QStringList() << 0;
+    QTest::newRow("an article in it") << true << u"8"_s << article << nothing << QStringList{ article } << 0;
+    QTest::newRow("a finder") << false << nothing << article << article << QStringList() << 0;
+    QTest::newRow("somebody types") << false << u"none"_s << u"Wang"_s << u"Wang"_s << QStringList() << 0;
 }
 
 // No dialog has to ask for it.
@@ -182,6 +186,7 @@ void MessageTest::dialogsOverATill()
     QFETCH(bool, isNested);
     QFETCH(QString, accepts);
     QFETCH(QString, typed);
+    QFETCH(int, forEachKey);
     QWidget till;
     till.show();
     QVERIFY(QTest::qWaitForWindowActive(&till));
@@ -195,7 +200,10 @@ void MessageTest::dialogsOverATill()
         if (accepts != u"none")
             acceptScans(field, [&](const QString &code) { return code.startsWith(accepts); });
         const Answer answer(u"姓名"_s, [&] {
-            type(typed);
+            for (const QChar letter : typed) {
+                type(letter);
+                QTest::qWait(forEachKey);
+            }
             press(u"Return"_s);
             QTest::qWait(100);
             text = field->text();
@@ -216,6 +224,27 @@ void MessageTest::dialogsOverATill()
     QTEST(text, "inField");
     QTest::qWait(20);
     QTEST(taken, "atTill");
+}
+
+// It closes, and nothing in it is chosen. A reader of magnetic strips writes marks around the number of a card.
+void MessageTest::scannedOverAMenu()
+{
+    QWidget till;
+    till.show();
+    QVERIFY(QTest::qWaitForWindowActive(&till));
+    QStringList taken;
+    takeScans(
+        &till, [&](const QString &code) { taken += code; }, [](const QString &) { return true; });
+    till.setFocus();
+    QMenu menu(&till);
+    bool isChosen = false;
+    menu.addAction(u"取消整单交易"_s, &till, [&] { isChosen = true; });
+    menu.popup({});
+    press(u"Down"_s);
+    type(u";7WWW00001?"_s);
+    press(u"Return"_s);
+    QTRY_COMPARE(taken, QStringList{ u"7WWW00001"_s });
+    QVERIFY(!isChosen && !menu.isVisible());
 }
 
 void MessageTest::exceptionsEndHere()
