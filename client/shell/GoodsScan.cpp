@@ -5,15 +5,15 @@
 
 using namespace Qt::StringLiterals;
 
-static const QString card = u"会员卡"_s;
+static const QString card = u"会员卡"_s, article = u"商品"_s;
 
 static QString nameOf(Session &session, const QString &code)
 {
     return session.database()
         .run(uR"(
             select case when exists (select from Base_Info_Card where CardCode = upper(:code) or PhoneNumber = :code) then :card
-                        when exists (select from spkfk where :code in (sptm, spbh)) then '商品' else '' end as name)"_s,
-            { { u"code"_s, code }, { u"card"_s, card } })
+                        when exists (select from spkfk where :code in (sptm, spbh)) then :article else '' end as name)"_s,
+            { { u"code"_s, code }, { u"card"_s, card }, { u"article"_s, article } })
         .first()
         .text(u"name");
 }
@@ -22,7 +22,7 @@ void takeGoodsScans(QWidget *window, Session &session, const std::function<void(
     const std::function<bool()> &mayAdd)
 {
     takeKnownScans(window, add, [&session, mayAdd](const QString &code) {
-        return mayAdd() && code.size() >= 8 // shorter ones are numbers that people type
+        return mayAdd()
             && !session.database()
                     .run(u"select from spkfk where sptm = :code limit 1"_s, { { u"code"_s, code } })
                     .isEmpty();
@@ -30,6 +30,8 @@ void takeGoodsScans(QWidget *window, Session &session, const std::function<void(
 }
 
 bool isCard(Session &session, const QString &code) { return nameOf(session, code) == card; }
+
+bool isArticle(Session &session, const QString &code) { return nameOf(session, code) == article; }
 
 void nameCodes(QWidget *window, Session &session)
 {

@@ -9,6 +9,7 @@ class Session;
 // What codes stand for in all windows below this one.
 void nameCodes(QWidget *window, Session &session);
 bool isCard(Session &session, const QString &code); // or a member's telephone
+bool isArticle(Session &session, const QString &code); // and nobody's card
 
 // In this window a scanned article belongs to the lines, whatever has the focus: a remark, a quantity, a button.
 void takeGoodsScans(QWidget *window, Session &session, const std::function<void(const QString &barcode)> &add,

@@ -186,14 +186,17 @@ void Progress::show(int done, int total)
 {
     m_lastShown = m_time.elapsed();
     keepKeys();
-    if (!m_box)
-        m_box = new ProgressBox(m_at, m_cancel == CanCancel);
-    if (!m_box->isCancelled)
-        m_box->show(m_what, done, total);
-    {
+    const auto look = [] {
         const Standstill standstill;
         QApplication::processEvents();
+    };
+    if (!m_box) {
+        look(); // what was typed until now would be lost below a modal box
+        m_box = new ProgressBox(m_at, m_cancel == CanCancel);
     }
+    if (!m_box->isCancelled)
+        m_box->show(m_what, done, total);
+    look();
     m_isCancelled = m_box && m_box->isCancelled;
 }
 

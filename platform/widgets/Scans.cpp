@@ -25,19 +25,18 @@ namespace {
 
 constexpr int forEachKey = 80; // milliseconds on average, also with a slow scanner; nobody types a whole code that fast
 constexpr int betweenKeys = 50; // how long a dialog waits for the next one before somebody sees what she types
-constexpr int beforeAnswer = 120; // and a message, where each letter is an answer
+constexpr int longestPause = 120; // between two keys of the slowest scanner
 constexpr int beforeEnter = 200; // after a whole code
 constexpr QChar separator = u'\x1d'; // of the parts of a long code
 constexpr qsizetype shortestCode = 6;
 constexpr qsizetype shortestBarcode = 12; // that is told from a telephone number
-constexpr qsizetype barcodes[] = { 14, 13, 12, 8 }; // how long they are
 constexpr int betweenLooks = 100; // whether another dialog still stands over the till
 
 struct Taker
 {
     QPointer<QWidget> window;
     std::function<void(const QString &)> take;
-    std::function<qsizetype(const QStringList &)> firstKnown;
+    std::function<bool(const QString &)> knows;
     bool wantsUnknown; // to say so
 };
 
@@ -70,12 +69,12 @@ bool standsOverTaker(const QDialog *box)
 using Wants = std::function<bool(const QString &)>;
 constexpr auto accepting = "acceptsScans";
 
-qsizetype firstKnown(const Taker &taker, const QStringList &codes)
+bool knows(const Taker &taker, const QString &code)
 {
-    qsizetype first = -1;
-    if (taker.firstKnown)
-        guarded(taker.window, [&] { first = taker.firstKnown(codes); });
-    return first;
+    bool isKnown = false;
+    if (taker.knows)
+        guarded(taker.window, [&] { isKnown = taker.knows(code); });
+    return isKnown;
 }
 
 bool isOfGoods(const QString &code)
@@ -84,8 +83,7 @@ bool isOfGoods(const QString &code)
         && std::all_of(code.cbegin(), code.cend(), [](QChar letter) { return letter.isDigit(); });
     const QList<Taker> all = takers; // asking may open a message
     return std::any_of(all.cbegin(), all.cend(), [&](const Taker &each) {
-        return each.window && each.window->isVisible()
-            && ((each.wantsUnknown && isLikeBarcode) || firstKnown(each, { code }) == 0);
+        return each.window && each.window->isVisible() && ((each.wantsUnknown && isLikeBarcode) || knows(each, code));
     });
 }
 
@@ -191,7 +189,7 @@ void deliver()
     isTaking = true;
     if (found) {
         const Taker taker = *found;
-        if (taker.wantsUnknown || firstKnown(taker, { code }) == 0)
+        if (taker.wantsUnknown || knows(taker, code))
             guarded(taker.window, [&] { taker.take(code); });
         else
             refuse(taker.window, u"条码"_s, code);
@@ -220,7 +218,7 @@ bool endsCode(const QKeyEvent &key)
     return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab;
 }
 
-// The letters since any other key, where they went, and what stood there.
+// The letters that have come in one go, where they went, and what stood there.
 struct Typed
 {
     QPointer<QWidget> place;
@@ -230,7 +228,11 @@ struct Typed
     QString text;
     quint64 began = 0, ended = 0; // when the keys were pressed, however late they arrive
 
-    bool isLongBefore(const QKeyEvent &key) const { return ended > 0 && key.timestamp() > ended + beforeEnter; }
+    bool isLongBefore(const QKeyEvent &key) const
+    {
+        return ended > 0
+            && (key.timestamp() == 0 || key.timestamp() > ended + (isOfCode(key) ? longestPause : beforeEnter));
+    }
     bool isScanned() const { return text.size() >= shortestCode && ended <= began + forEachKey * quint64(text.size()); }
 };
 Typed typed;
@@ -281,7 +283,7 @@ protected:
             giveToBox();
             return false;
         }
-        if (!m_keys.isEmpty() && key->timestamp() > m_keys.last()->timestamp() + patience())
+        if (!m_keys.isEmpty() && key->timestamp() > m_keys.last()->timestamp() + longestPause)
             giveToBox(); // the program was busy
         m_keys += key->clone();
         m_late.stop();
@@ -293,7 +295,7 @@ private:
     int patience() const
     {
         const bool isMessage = m_box->objectName() == u"message";
-        return m_keys.size() >= shortestCode ? beforeEnter : isMessage ? beforeAnswer : betweenKeys;
+        return m_keys.size() >= shortestCode ? beforeEnter : isMessage ? longestPause : betweenKeys;
     }
 
     // A slow scanner's first letters may be in the box already.
@@ -374,30 +376,15 @@ bool isMarked(QWidget *place)
     return line && !line->text().isEmpty() && line->selectedText() == line->text();
 }
 
-// Where the code begins. Before it somebody may have typed a number, or a word.
-std::optional<qsizetype> codeIn(const Taker &taker, const QString &text)
-{
-    QStringList codes{ text };
-    for (const qsizetype length : barcodes)
-        if (length < text.size())
-            codes += text.last(length);
-    const qsizetype first = firstKnown(taker, codes);
-    return first < 0 ? std::nullopt : std::optional(text.size() - codes.at(first).size());
-}
-
 // The code leaves the field again; what was typed before it stays.
-void takeOut(QWidget *place, const QString &code, bool isAfterText)
+void takeOut(QWidget *place)
 {
-    QString text = textIn(place);
-    const qsizetype start = isAfterText ? text.lastIndexOf(code) : -1; // a short field may not have room for it
-    text = start < 0 ? typed.before : text.remove(start, code.size());
-    const bool modified = start >= 0 || typed.wasModified;
     if (Field *const field = Field::of(place)) {
-        field->restate(text);
-        field->setModified(modified);
+        field->restate(typed.before);
+        field->setModified(typed.wasModified);
     } else if (QLineEdit *const line = lineIn(place)) {
-        line->setText(text);
-        line->setModified(modified);
+        line->setText(typed.before);
+        line->setModified(typed.wasModified);
     }
     if (QLineEdit *const line = lineIn(place); line && typed.wasMarked)
         line->selectAll();
@@ -431,7 +418,7 @@ bool refusesCode(QWidget *focus, const QString &code)
     guarded(focus, [&] { name = nameOf(code); });
     if (name.isEmpty() && isText(focus))
         return false;
-    takeOut(focus, code, false);
+    takeOut(focus);
     refuse(focus->window(), name.isEmpty() ? u"条码"_s : name, code, isText(focus) ? focus : nullptr);
     return true;
 }
@@ -443,26 +430,17 @@ QString withoutMarks(const QString &code)
     return isOfStrip ? code.sliced(1, code.size() - 2) : code;
 }
 
-// Of the window that is typed into.
-const Taker *takerAround(const QWidget *place)
-{
-    const Taker *const taker = takerNow();
-    return taker && taker->window->window() == place->window() ? taker : nullptr;
-}
-
 // With its last key a code is the taker's, whatever has the focus: a number, a remark, a button.
-bool takesCode(QWidget *focus, const QString &text)
+bool takesCode(QWidget *focus, const QString &code)
 {
-    const Taker *const found = takerAround(focus);
-    const std::optional<Taker> taker = found ? std::optional(*found) : std::nullopt; // asking may open a message
-    const std::optional<qsizetype> start = taker ? codeIn(*taker, text) : std::nullopt;
-    const bool isOnButton = taker && qobject_cast<QAbstractButton *>(focus);
-    if (!start && !(isOnButton && taker->wantsUnknown) && refusesCode(focus, text))
-        return true;
-    if (!start && !isOnButton)
-        return false;
-    const QString code = text.sliced(start.value_or(0));
-    takeOut(focus, code, start.value_or(0) > 0);
+    const Taker *const found = takerNow();
+    if (!found || found->window->window() != focus->window())
+        return refusesCode(focus, code);
+    const Taker taker = *found; // asking may open a message
+    const bool isOnButton = qobject_cast<QAbstractButton *>(focus);
+    if (!(isOnButton && taker.wantsUnknown) && !knows(taker, code))
+        return refusesCode(focus, code);
+    takeOut(focus);
     waiting += { nullptr, true, code };
     deliverSoon();
     return true;
@@ -476,13 +454,13 @@ bool takesEnd(QWidget *place)
     const QString text = typed.text, code = withoutMarks(text);
     const bool isOverWindow = place == QApplication::activePopupWidget(); // a menu, a list, a calendar
     if (isOverWindow || code != text) {
-        isOverWindow ? void(place->close()) : takeOut(place, text, false);
+        isOverWindow ? void(place->close()) : takeOut(place);
         KeptKeys::type(code + u'\r');
         return true;
     }
     auto *const box = qobject_cast<QDialog *>(place->window());
     if (boxes.contains(box) && !wants(box, text)) {
-        takeOut(place, text, false);
+        takeOut(place);
         keepFor(box, text);
         return true;
     }
@@ -576,31 +554,15 @@ static void add(const Taker &taker)
     takers.append(taker);
 }
 
-static std::function<qsizetype(const QStringList &)> oneByOne(const std::function<bool(const QString &)> &knows)
-{
-    if (!knows)
-        return {};
-    return [knows](const QStringList &codes) {
-        const auto first = std::find_if(codes.cbegin(), codes.cend(), knows);
-        return first == codes.cend() ? -1 : first - codes.cbegin();
-    };
-}
-
 void takeScans(QWidget *window, std::function<void(const QString &)> take, std::function<bool(const QString &)> knows)
 {
-    add({ window, std::move(take), oneByOne(knows), true });
-}
-
-void takeScans(QWidget *window, std::function<void(const QString &)> take,
-    std::function<qsizetype(const QStringList &)> firstKnown)
-{
-    add({ window, std::move(take), std::move(firstKnown), true });
+    add({ window, std::move(take), std::move(knows), true });
 }
 
 void takeKnownScans(
     QWidget *window, std::function<void(const QString &)> take, std::function<bool(const QString &)> knows)
 {
-    add({ window, std::move(take), oneByOne(knows), false });
+    add({ window, std::move(take), std::move(knows), false });
 }
 
 void acceptScans(QWidget *field, std::function<bool(const QString &)> wants)

@@ -1,19 +1,20 @@
 #pragma once
 
-#include <QStringList>
+#include <QString>
 #include <functional>
 
 class QDialog;
 class QWidget;
 
-// What is scanned while a message or question is open belongs to the window below it. A scanner is told from people by
-// its speed: its keys stay out of the box, which goes on waiting for its answer, and arrive when it has closed, one
-// code after the other. Each may open a box again; the next ones wait for that one too.
+// A scanner is told from people by the time between its keys, however late they arrive. What is scanned while a message
+// or question is open belongs to the window below it: the box goes on waiting for its answer, and the codes arrive when
+// it has closed, one after the other. Each may open a box again; the next ones wait for that one too. An open menu,
+// list or calendar closes for a code.
 //
 // A window where goods are scanned whatever has the focus, as a till, takes the codes itself:
 //
-//     takeScans(this, [this](const QString &code) { enterGoods(code); }, [this](const QString &code) { return
-//     has(code); });
+//     takeScans(
+//         this, [this](const QString &code) { enterGoods(code); }, [this](const QString &code) { return has(code); });
 //
 // What it `knows` is taken out of the field that it was scanned into, and presses no button; a number that somebody has
 // typed right before it stays. Every dialog above the window keeps such codes for it, and all other barcodes too: no
@@ -23,9 +24,6 @@ class QWidget;
 // afterwards; and what is scanned where no text belongs, or has a name by nameScans(), is refused with a word.
 void takeScans(QWidget *window, std::function<void(const QString &code)> take,
     std::function<bool(const QString &code)> knows = {});
-// The same, asked once for all that may be a code in what was typed: which of them is the first that it knows, or -1.
-void takeScans(QWidget *window, std::function<void(const QString &code)> take,
-    std::function<qsizetype(const QStringList &codes)> firstKnown);
 // The same where numbers of papers are scanned, too: only what it knows.
 void takeKnownScans(
     QWidget *window, std::function<void(const QString &code)> take, std::function<bool(const QString &code)> knows);

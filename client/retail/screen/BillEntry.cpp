@@ -427,19 +427,11 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
     return true;
 }
 
-// And nobody's card. -1: none of them is.
-qsizetype BillScreen::firstArticle(const QStringList &codes) const
+bool BillScreen::isArticle(const QString &code) const
 try {
-    const Rows first = m_session.database().run(uR"(
-        select c.place - 1 as place from unnest(string_to_array(:codes, E'\t')) with ordinality c(code, place)
-        where exists (select from spkfk where beactive = '是' and c.code in (spbh, sptm))
-          and not exists (select from Base_Info_Card where c.code in (CardCode, PhoneNumber))
-        order by c.place limit 1)"_s,
-        { { u"codes"_s, codes.join(u'\t') } });
-    return first.isEmpty() ? -1 : first.first().integer(u"place");
+    return ::isArticle(m_session, code);
 } catch (const ConnectionLost &) { // it will be asked for when it is entered
-    const auto first = std::ranges::find_if(codes, isBarcode);
-    return first == codes.end() ? -1 : first - codes.begin();
+    return isBarcode(code);
 }
 
 // What still stands in a field is this customer's, and comes first.

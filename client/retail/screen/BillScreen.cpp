@@ -47,10 +47,7 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     setProperty("fillsWindow", true);
     takeScans(
         this, [this](const QString &code) { takeScan(code); },
-        [this](const QStringList &codes) {
-            const qsizetype article = firstArticle(codes);
-            return article < 0 && ::isCard(m_session, codes.first()) ? 0 : article;
-        });
+        [this](const QString &code) { return isArticle(code) || isCard(m_session, code); });
     m_next.setSingleShot(true);
     connect(&m_next, &QTimer::timeout, this, [this] { enterWaiting(); });
     listen();

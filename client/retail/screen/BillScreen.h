@@ -38,7 +38,7 @@ public:
     bool mayDo(const QString &operation) const;
 
     void focusGoods(); // and so a new line begins
-    bool isArticle(const QString &code) const { return firstArticle({ code }) == 0; } // that was scanned into a text
+    bool isArticle(const QString &code) const; // that was scanned into a text
     void takeScan(const QString &code); // it is sold
     bool typeGoods(QKeyEvent &key); // false when it is no text
     void focusHead(QStringView field);
@@ -89,7 +89,6 @@ private:
     void listen();
 
     // lines
-    qsizetype firstArticle(const QStringList &codes) const;
     void storeHead();
     bool attempt(const std::function<void()> &work);
     bool handleLineKey(Field &field, const QKeyEvent &key);

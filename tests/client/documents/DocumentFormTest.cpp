@@ -237,7 +237,8 @@ private slots:
             type(u"3"_s);
             press(u"Return"_s);
             grid->setCurrentField(cell);
-            type(typed + u"6999006001361"_s);
+            typeByHand(typed);
+            type(u"6999006001361"_s);
             press(u"Return"_s);
             QTRY_COMPARE(lines.count(), before + 1);
             QTRY_COMPARE(lines.text(u"spbh"), u"01020001"_s);

@@ -514,7 +514,7 @@ private slots:
         scan(u"01020001"_s);
         for (const QString &next : { QString(), u"01020002"_s }) {
             press(u"Up"_s);
-            type(u"-2"_s);
+            typeByHand(u"-2"_s);
             const Answer elsewhere(u"有专门的退货模块"_s);
             scan(next);
             QTest::qWait(20);

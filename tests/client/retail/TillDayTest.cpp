@@ -220,7 +220,7 @@ private slots:
         for (const QString &typed : { u"2."_s, u"3"_s }) { // into the quantity, right before the next article
             const int before = lines();
             press(u"Up"_s);
-            type(typed);
+            typeByHand(typed);
             scan(u"6999006001361"_s);
             QTRY_COMPARE(lines(), before + 1);
         }
@@ -232,7 +232,7 @@ private slots:
     void typedWithoutEnter()
     {
         press(u"Tab"_s);
-        type(u"2"_s); // before there is a line
+        typeByHand(u"2"_s); // before there is a line
         scan(u"01020001"_s);
         type(u"01020003"_s);
         press(u"Tab"_s);

@@ -99,7 +99,8 @@ private slots:
         press(u"Alt+F"_s);
         type(barcode);
         press(u"Return"_s);
-        type(u"5"_s + next); // the next one without a key between
+        typeByHand(u"5"_s);
+        type(next); // without a key between
         press(u"Return"_s);
         QTRY_COMPARE(sheet->lines().text(u"sptm"), next);
         QTRY_VERIFY(!qobject_cast<QLineEdit *>(QApplication::focusWidget()));

@@ -102,7 +102,8 @@ private slots:
         press(u"Alt+A"_s);
         type(goods);
         press(u"Return"_s);
-        type(u"20"_s + sheets.value(u"select sptm from spkfk where spbh = '01020001'"_s));
+        typeByHand(u"20"_s);
+        type(sheets.value(u"select sptm from spkfk where spbh = '01020001'"_s));
         press(u"Return"_s);
         QTRY_COMPARE(sheet->lines().text(u"spbh"), u"01020001"_s);
         QCOMPARE(sheet->lines().count(), 2);
@@ -117,7 +118,7 @@ private slots:
     {
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
         const QString code = sheets.value(u"select sptm from spkfk where spbh = '01020001'"_s);
-        type(u"xx"_s);
+        typeByHand(u"xx"_s);
         {
             const Answer once(u"xx"_s);
             type(code);

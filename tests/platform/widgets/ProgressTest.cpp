@@ -37,6 +37,7 @@ private slots:
     void statementStopsOnCancel();
     void typingGoesOnAfterTheWait();
     void scansArriveAfterTheWait();
+    void typedBeforeTheBoxOpens();
     void nothingBeginsInAStatement();
     void cellsAreTakenAfterTheStatement();
     void closedWindowsOutliveTheirHandlers();
@@ -149,6 +150,21 @@ void ProgressTest::scansArriveAfterTheWait()
         QCOMPARE(heard, QStringList());
     }
     QTRY_COMPARE(heard, (QStringList{ u"1"_s, u"2"_s, u"3"_s, u"4"_s, u"F12"_s }));
+}
+
+// The program looks at it only when the statement has taken a while.
+void ProgressTest::typedBeforeTheBoxOpens()
+{
+    TestShop shop;
+    Progress::watch(shop.database());
+    QLineEdit code;
+    code.show();
+    QVERIFY(QTest::qWaitForWindowActive(&code));
+    const auto press7
+        = [&] { qt_handleKeyEvent(code.windowHandle(), QEvent::KeyPress, Qt::Key_7, Qt::NoModifier, u"7"_s); };
+    QMetaObject::invokeMethod(&code, press7, Qt::QueuedConnection);
+    shop.database().run(u"select pg_sleep(1.6)"_s);
+    QTRY_COMPARE(code.text(), u"7"_s);
 }
 
 // It would find the database busy, and what was scanned would be lost.
