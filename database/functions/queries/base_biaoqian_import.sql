@@ -11,7 +11,7 @@ begin
     from spkfk g
     left join spkfjc f on f.spid = g.spid
     left join (select distinct on (p.spid) p.spid, p.pihao, p.sxrq from stock_left p where p.shl > 0
-               order by p.spid, nullif(expiry_day(p.sxrq), ''), p.rq) b on b.spid = g.spid
+               order by p.spid, p.state <> '合格', not p.displays, nullif(expiry_day(p.sxrq), ''), p.rq) b on b.spid = g.spid
     where g.beactive = '是'
       and case when base_biaoqian_import.jwh <> '' then exists (
                         select from jwh_vs_spid v join Base_Info_jwh j on j.jwhID = v.jwhID

@@ -79,9 +79,12 @@ private slots:
         QCOMPARE(value(u"select count(*) from spkfk where labelprint = '已打印'"_s), u"3"_s);
     }
 
-    // What can't be imported leaves the list as it was.
+    // With the batch that is sold, not the one that is held. What can't be imported leaves the list as it was.
     void aShelfIsImported()
     {
+        sheets.shop.database().run(u"insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao, sxrq, dangqzht) "
+                                   "select 'H', 'HWI00000001', min(spid), 1, 'H', '2026-01', '召回' "
+                                   "from jwh_vs_spid join Base_Info_jwh using (jwhID) where jwhCode = 'JW001'"_s);
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"BiaoQianPrint"_s);
         sheet->head().setText(u"jwh", u"JW001"_s);
         {
@@ -93,6 +96,7 @@ private slots:
         QCOMPARE(there,
             value(u"select count(*) from jwh_vs_spid join Base_Info_jwh using (jwhID) where jwhCode = 'JW001'"_s)
                 .toInt());
+        QVERIFY(!sheet->lines().locate({ { u"pihao"_s, u"H"_s } }));
         sheet->head().setText(u"wjy", u"谁"_s);
         {
             const Answer begins(u"开始导入商品"_s);
