@@ -45,10 +45,12 @@ struct TakenTill
     Session &owner;
     QLockFile lock;
     Hold hold;
+    int notices = 0; // when no other computer was this till
 };
 
 namespace {
 
+const QString reconnected = u"remembered"_s; // the channel counts that, too
 constexpr QStringView till = u"系统控制", work = u"业务控制", shown = u"界面控制", owner = u"所属数据库";
 
 // Of this computer's tills the first has 款台标识, the next one 款台标识2.
@@ -209,10 +211,21 @@ QString otherComputer(Database &database, const QString &hold)
         .text(u"place");
 }
 
+QString holdOf(const TillSettings &settings) { return u"till "_s + settings.tillId; }
+QString fileOf(const TillSettings &settings) { return QDir::toNativeSeparators(settings.folder + u"/POSdevice.INI"_s); }
+
+QString secondTill(Session &session, const TillSettings &settings)
+{
+    const QString other = otherComputer(session.database(), holdOf(settings));
+    return other.isEmpty() ? QString()
+                           : u"另一台电脑（%1）正在用款台标识 %2 收款，两台电脑不能是同一个款台。\n"
+                             "请在本机的 %3 里填写另一个款台标识；如果网络刚才断过，请一分钟后再试。"_s.arg(
+                                 other, settings.tillId, fileOf(settings));
+}
+
 // The first till of this computer that no other client has.
 void takeTill(Session &session, IniFile &devices, TillSettings &settings)
 {
-    const QString file = QDir::toNativeSeparators(settings.folder + u"/POSdevice.INI"_s);
     for (settings.number = 1;; ++settings.number) {
         const QString key = tillKey(settings.number);
         settings.tillId = devices.value(till, key, settings.number == 1 ? u"LSA"_s : QString()).trimmed().toUpper();
@@ -225,16 +238,15 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
             devices.save();
         }
         if (settings.tillId.size() != 3)
-            throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空\n请在本机的 %1 里更正"_s.arg(file));
-        const QString hold = u"till "_s + settings.tillId;
-        if (!settings.taken->hold.take(hold)) {
-            if (const QString other = otherComputer(session.database(), hold); !other.isEmpty())
-                throw Refused(u"另一台电脑（%1）正在用款台标识 %2 收款，两台电脑不能是同一个款台。\n"
-                              "请在本机的 %3 里填写另一个款台标识；如果网络刚才断过，请一分钟后再试。"_s.arg(
-                                  other, settings.tillId, file));
+            throw Refused(
+                u"款台标识位数必须为三位，例如：LSA,也不能为空\n请在本机的 %1 里更正"_s.arg(fileOf(settings)));
+        if (!settings.taken->hold.take(holdOf(settings))) {
+            if (const QString refusal = secondTill(session, settings); !refusal.isEmpty())
+                throw Refused(refusal);
         } else if (settings.taken.use_count() == 1) {
             forgetOldBills(session.database(), settings.tillId);
         }
+        settings.taken->notices = session.database().notices(reconnected);
         break;
     }
     settings.tills = { settings.tillId };
@@ -243,6 +255,17 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
 }
 
 } // namespace
+
+QString takenMeanwhile(Session &session, const TillSettings &settings)
+{
+    const int notices = session.database().notices(reconnected);
+    if (notices == settings.taken->notices)
+        return {};
+    const QString warning = secondTill(session, settings);
+    if (warning.isEmpty())
+        settings.taken->notices = notices;
+    return warning;
+}
 
 QString TillSettings::ownFile(const QString &name) const
 {

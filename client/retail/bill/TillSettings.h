@@ -52,4 +52,6 @@ struct TillSettings
 
 // Refuses a till whose name isn't three letters long. A new till gets its files first.
 TillSettings readTillSettings(Session &session, const RetailProfile &profile);
+// What to tell when another computer has become this till, while the cable was out, say.
+QString takenMeanwhile(Session &session, const TillSettings &settings);
 void takeSettingsOfComputer(const Session &session, const RetailProfile &profile, TillSettings &settings);

@@ -176,6 +176,8 @@ void BillScreen::finish()
         if (const QString others = otherBatches(seen, bill); !others.isEmpty())
             warnSoon(others);
         handOut(bill);
+        if (const QString second = takenMeanwhile(m_session, m_settings); !second.isEmpty())
+            warnSoon(second);
     });
     focusAfterCheckout();
 }

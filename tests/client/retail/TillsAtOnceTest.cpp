@@ -95,13 +95,16 @@ private slots:
         const QTemporaryDir copied;
         Database database(shop.connection());
         AtTheTill other(database, copied.path(), u"other"_s);
-        const auto take = [&] { return readTillSettings(other.session, {}).tillId; };
         other.setUp(u"系统控制"_s, u"款台标识"_s, first.tillId);
-        QCOMPARE(take(), first.tillId); // its own connection of a moment ago
+        const TillSettings second = readTillSettings(other.session, {});
+        QCOMPARE(second.tillId, first.tillId); // its own connection of a moment ago
         database.run(u"set search_path = public, pg_catalog"_s);
         shop.database().run(
             u"create function inet_client_addr() returns inet language sql return cast('192.0.2.7' as inet)"_s);
-        QVERIFY_THROWS_EXCEPTION(Refused, take());
+        QVERIFY_THROWS_EXCEPTION(Refused, readTillSettings(other.session, {}));
+        shop.database().run(u"notify remembered"_s); // as after a lost connection
+        database.run(u"select"_s);
+        QVERIFY(!takenMeanwhile(other.session, second).isEmpty());
     }
 };
 
