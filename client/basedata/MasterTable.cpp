@@ -1,5 +1,6 @@
 #include "client/basedata/MasterTable.h"
 
+#include "client/basedata/tables/Deleted.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
@@ -191,12 +192,8 @@ void MasterTable::giveDefaults(Dataset &row, const MasterClass &to) const
 
 void MasterTable::check(Dataset &row, const MasterClass &to)
 {
-    if (m_hasStates && row.state() == Dataset::State::Edit
-        && !m_session.database()
-                .run(u"select from %1 where %2 = :id and beactive = '清'"_s.arg(quotedName(name()), quotedName(m_key)),
-                    { { u"id"_s, row.text(m_key) } })
-                .isEmpty())
-        throw Refused(u"这条资料已被别人删除，不能保存。请取消修改后刷新。"_s);
+    if (m_hasStates)
+        refuseDeleted(m_session, row, name(), m_key);
     if (row.text(m_code).isEmpty())
         throw Refused(u"编号不能为空"_s);
     if (row.text(m_name).isEmpty())

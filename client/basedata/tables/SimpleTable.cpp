@@ -1,5 +1,6 @@
 #include "client/basedata/tables/SimpleTable.h"
 
+#include "client/basedata/tables/Deleted.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
@@ -91,6 +92,7 @@ void SimpleTable::checkTyped(Dataset &rows) const
         return text.toUpper();
     };
     rows.beforePost = [this, &rows, empty] {
+        refuseDeleted(m_session, rows, m_name, m_key);
         if (rows.text(m_code).isEmpty())
             throw empty;
         if (rows.has(m_nameColumn) && rows.text(m_nameColumn).isEmpty()) // lists elsewhere would offer an empty line

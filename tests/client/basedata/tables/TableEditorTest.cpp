@@ -116,6 +116,21 @@ private slots:
         QCOMPARE(value(u"select gridwidth from zilfld where tbname = 'Info_SiJi' and fdname = 'sjName'"_s), u"177"_s);
     }
 
+    void nothingIsStoredInADeletedRow()
+    {
+        const SimpleTable books(session, u"zhbuzl"_s);
+        Dataset mine(shop.database()), theirs(shop.database());
+        for (Dataset *const rows : { &mine, &theirs }) {
+            books.openAll(*rows);
+            books.prepare(*rows);
+            rows->last();
+        }
+        mine.enter(u"jsfsmch", u"消费券"_s);
+        books.remove(theirs);
+        QVERIFY_THROWS_EXCEPTION(Refused, mine.post());
+        QCOMPARE(mine.text(u"jsfsmch"), u"消费券"_s);
+    }
+
     void twoWorkstationsNeverGetOneCode()
     {
         Database otherDatabase(shop.connection());
