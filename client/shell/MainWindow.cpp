@@ -396,6 +396,14 @@ void TClientMainFrm::lookForUpdate()
     m_outdated->setVisible(program != m_program);
 }
 
+// What an older program can neither store nor finish any more doesn't keep it open.
+bool TClientMainFrm::mayLeaveOutdated()
+{
+    return !m_outdated->isHidden()
+        && ask(this, u"数据库已由新程序升级，这个窗口可能不能再保存。\n仍要退出，用新程序继续吗？"_s,
+            { .sign = Sign::Warning });
+}
+
 // That the other shops are reached: how long they haven't been is known by this alone. And whether the server's clock
 // has been corrected: some tills run for days.
 void TClientMainFrm::noteLines()
@@ -651,7 +659,7 @@ void TClientMainFrm::closeEvent(QCloseEvent *event)
         return;
     for (int page = m_tabs->count() - 1; page > 0; --page) { // a closed one goes only later
         m_tabs->setCurrentIndex(page); // one that asks is seen
-        if (!closeTab(page)) {
+        if (!closeTab(page) && !mayLeaveOutdated()) {
             m_startsAgain = false;
             return;
         }

@@ -35,6 +35,7 @@ private:
     void showMenuPanel();
     void showEdition();
     void lookForUpdate();
+    bool mayLeaveOutdated();
     void noteLines();
     void focusPage();
     QWidget *makeStatusBar();

@@ -12,6 +12,7 @@
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QCloseEvent>
 #include <QDialog>
 #include <QLabel>
 #include <QPushButton>
@@ -22,6 +23,11 @@
 #include <QTest>
 
 using namespace Qt::StringLiterals;
+
+struct Unfinished : QWidget
+{
+    void closeEvent(QCloseEvent *event) override { event->ignore(); }
+};
 
 class ShellTest : public QObject
 {
@@ -318,8 +324,9 @@ private slots:
         Modules modules;
         int made = 0;
         modules.add(u"dj_design_frm"_s, [&](Session &, const ModuleCall &call) {
-            ++made;
-            return new QLabel(call.parameter);
+            if (++made == 3)
+                return static_cast<QWidget *>(new Unfinished);
+            return static_cast<QWidget *>(new QLabel(call.parameter));
         });
         TClientMainFrm window(session, modules, log, u"城东店【零售版】"_s);
         window.resize(1366, 697);
@@ -342,10 +349,15 @@ private slots:
         QCOMPARE(pages->count(), 9);
         QVERIFY_THROWS_EXCEPTION(Refused, window.open(u"no such function"_s));
 
+        {
+            const Answer leave(u"确定要退出系统吗"_s, u"O"_s);
+            QVERIFY(!window.close());
+        }
         shop.database().runScript("update installed_program set fingerprint = 'newer'; notify remembered");
         QTRY_VERIFY(window.findChild<QLabel *>(u"outdated"_s)->isVisible());
 
         const Answer leave(u"确定要退出系统吗"_s, u"O"_s);
+        const Answer loses(u"仍要退出，用新程序继续吗"_s, u"Y"_s);
         QVERIFY(window.close()); // with all these windows open
     }
 
