@@ -3,6 +3,7 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "client/shell/SignatureDialog.h"
+#include "platform/data/Dataset.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -15,30 +16,29 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-Values readPlan(Session &session, const GenerationKind &kind)
+void readPlan(Dataset &plan, Session &session, const GenerationKind &kind)
 {
     const Values defaults{ { u"plan"_s, kind.plan }, { u"name"_s, u"药品养护计划"_s },
         { u"method"_s, u"药品养护方法："_s }, { u"schedule"_s, u"请在此处填写药品养护计划:"_s } };
     session.database().run(u"insert into %3 (FangAnCode, FangAnName, %1, %2) values (:plan, :name, :method, :schedule) "
                            "on conflict do nothing"_s.arg(kind.method, kind.schedule, kind.plans),
         defaults);
-    return session.database()
-        .run(u"select %1 as method, %2 as schedule from %3 where FangAnCode = :plan"_s.arg(
-                 kind.method, kind.schedule, kind.plans),
-            defaults)
-        .first()
-        .values();
+    plan.open(u"select FangAnCode, %1 as method, %2 as schedule from %3 where FangAnCode = :plan"_s.arg(
+                  kind.method, kind.schedule, kind.plans),
+        defaults);
+    plan.setTarget(kind.plans, { u"FangAnCode"_s });
 }
 
-// A colleague may have written the other text anew.
-void keepPlan(Session &session, const GenerationKind &kind, const FieldGroup &fields)
+void keepPlan(Dataset &plan, const FieldGroup &fields, const std::function<void()> &also = {})
 {
-    for (const auto &[name, column] : { std::pair(u"method"_s, kind.method), { u"schedule"_s, kind.schedule } })
-        if (Field &field = *fields.field(name); field.hasChanges()) {
-            session.database().run(u"update %1 set %2 = :text where FangAnCode = :plan"_s.arg(kind.plans, column),
-                { { u"text"_s, field.text() }, { u"plan"_s, kind.plan } });
-            field.setStored();
-        }
+    const QList<Field *> texts{ fields.field(u"method"), fields.field(u"schedule") };
+    for (const Field *const text : texts)
+        if (text->hasChanges())
+            plan.set(text->name(), text->text());
+    plan.edit();
+    plan.post(also);
+    for (Field *const text : texts)
+        text->setText(plan.text(text->name()));
 }
 
 // One transaction: nothing is numbered that isn't made.
@@ -69,12 +69,13 @@ QList<FieldSpec> fieldsOf(const GenerationKind &kind)
               { .name = u"schedule"_s, .caption = u"计划："_s, .kind = FieldSpec::Memo, .width = 2 } };
 }
 
-void fill(FieldGroup &fields, Session &session, const GenerationKind &kind)
+void fill(FieldGroup &fields, Dataset &plan, Session &session, const GenerationKind &kind)
 {
+    readPlan(plan, session, kind);
+    fields.setValues(plan.values());
     const QDateTime now = session.now();
     fields.setValues({ { u"FangAnCode"_s, now.toString(u"yyyyMMddHHmmss"_s) },
         { u"FangAnName"_s, now.toString(u"yyyy-MM"_s) + kind.record }, { u"CheckDate"_s, session.today() } });
-    fields.setValues(readPlan(session, kind));
     for (auto each = kind.choices.cbegin(); each != kind.choices.cend(); ++each) {
         QStringList offered{ QString() };
         for (const Rows rows = session.database().run(each.value()); const Rows::Row row : rows)
@@ -91,7 +92,8 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
     dialog.setObjectName(kind.name);
     auto *const form = new FieldForm(fieldsOf(kind), FieldForm::Dialog);
     FieldGroup &fields = form->fields();
-    fill(fields, session, kind);
+    Dataset plan(session.database());
+    fill(fields, plan, session, kind);
     auto &person = dynamic_cast<PickField &>(*fields.field(kind.person.name));
     person.onOpen = [&] {
         if (const QString name = signature(&dialog, session); !name.isEmpty())
@@ -111,8 +113,7 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
             fields.focus(person);
             throw Refused(kind.person.caption.chopped(1) + u"不能为空!"_s);
         }
-        callFunction(session, kind, fields.values());
-        keepPlan(session, kind, fields);
+        keepPlan(plan, fields, [&] { callFunction(session, kind, fields.values()); });
         if (!kind.done.isEmpty())
             tell(&dialog, kind.done, Sign::Info);
     });
@@ -122,7 +123,7 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
     QObject::connect(keep, &QPushButton::clicked, &dialog, [&] {
         guarded(&dialog, [&] {
             fields.collect();
-            keepPlan(session, kind, fields);
+            keepPlan(plan, fields);
             tell(&dialog, kind.hasKeptPlan, Sign::Info);
         });
     });

@@ -1,6 +1,6 @@
 #include "client/shell/DeviceDatabase.h"
 #include "client/shell/Secrets.h"
-#include "client/shell/Session.h"
+#include "client/shell/SettingField.h"
 #include "client/trace/Windows.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -88,14 +88,9 @@ void DeviceSettings::store()
         throw Refused(missing.at(i));
     }
     m_session.database().transaction([&] {
-        m_session.changeSetting(section, inUse, m_inUse->text());
+        keepSetting(m_session, section, inUse, *m_inUse);
         for (Field *const field : fields.fields())
-            if (!field->hasChanges())
-                continue; // a colleague may have changed it
-            else if (accounts.contains(field->name()))
-                storeSecretSetting(m_session, section, field->name(), field->text());
-            else
-                m_session.changeSetting(section, field->name(), field->text());
+            keepSetting(m_session, section, field->name(), *field, accounts.contains(field->name()));
     });
     fields.setStored();
     m_inUse->setStored();
@@ -157,12 +152,7 @@ private:
         m_form->fields().collect();
         m_session.database().transaction([this] {
             for (Field *const field : m_form->fields().fields())
-                if (!field->hasChanges())
-                    continue;
-                else if (isSecret(*field))
-                    storeSecretSetting(m_session, outside, field->name(), field->text());
-                else
-                    m_session.changeSetting(outside, field->name(), field->text());
+                keepSetting(m_session, outside, field->name(), *field, isSecret(*field));
         });
         m_form->fields().setStored();
         tell(this, u"保存成功!"_s, Sign::Info);

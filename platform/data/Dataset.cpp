@@ -1,6 +1,7 @@
 #include "platform/data/Dataset.h"
 
 #include "platform/data/Format.h"
+#include "platform/data/Joined.h"
 #include "platform/data/Rounding.h"
 #include "platform/data/TableWriter.h"
 
@@ -123,6 +124,7 @@ struct Dataset::Private
     std::optional<QPair<int, int>> changed; // columns, while several are being set: views hear of them once
     Cells before; // the open row as it stands in the table
     QSet<int> given; // its columns that were set, if only to the same value; not those that beforePost sets
+    QSet<int> entered; // by the user, who has seen them
 
     bool buffered = false;
     QHash<int, Cells> stored; // changed in the buffer: as it stands in the table
@@ -153,7 +155,7 @@ struct Dataset::Private
             text.forget();
     }
 
-    bool takeChangesOfOthers(int row, Cells &before, const std::function<bool(int)> &isOwn);
+    std::optional<RowChanged> takeChangesOfOthers(int row, Cells &before, const std::function<bool(int)> &isOwn);
 
     QList<int> arranged()
     {
@@ -169,25 +171,30 @@ struct Dataset::Private
 };
 
 // What is this user's stays; everything else is as the others have left it. So a second post knows what it overwrites.
-// True when it overwrites nothing: the others have changed something else or the same, or it was this user, whom no
-// answer has reached.
-bool Dataset::Private::takeChangesOfOthers(int row, Cells &before, const std::function<bool(int)> &isOwn)
+// Returns what the user is told then; nothing when the others have changed something else or the same, or when it was
+// this user, whom no answer has reached.
+std::optional<RowChanged> Dataset::Private::takeChangesOfOthers(
+    int row, Cells &before, const std::function<bool(int)> &isOwn)
 {
     const std::optional<Cells> now = target().read(before);
     if (!now)
         throw Refused(isGone);
     bool isNews = false, meets = true;
+    QList<QPair<QString, QString>> overwritten;
     for (int i = 0; i < before.size(); ++i) {
         const Rows::Kind kind = store.columns().at(i).kind;
         const bool isChanged = !isSame(kind, before.at(i), now->at(i));
         isNews = isNews || isChanged;
         if (!isOwn(i))
             store.setCell(row, i, now->at(i));
-        else if (isChanged && !isSame(kind, store.raw(row, i), now->at(i)))
+        else if (isChanged && !isSame(kind, store.raw(row, i), now->at(i))) {
             meets = false;
+            if (entered.contains(i))
+                overwritten += { serverWords(kind, before.at(i)), serverWords(kind, now->at(i)) };
+        }
     }
     before = *now;
-    return isNews && meets;
+    return isNews && meets ? std::nullopt : std::optional(changedByOthers(overwritten));
 }
 
 // What tells a row from the others when it is read again, and where it stood.
@@ -426,8 +433,8 @@ void Dataset::applyChanges()
             moveTo(shown);
         const Cells typed = d->store.cells(row), before = d->stored.value(row);
         const auto isOwn = [&](int i) { return !isSame(columns().at(i).kind, typed.at(i), before.at(i)); };
-        if (!d->takeChangesOfOthers(row, d->stored[row], isOwn))
-            throw;
+        if (d->takeChangesOfOthers(row, d->stored[row], isOwn))
+            throw changedByOthers({}); // in whichever row
         return applyChanges();
     }
     for (qsizetype i = 0; i < rows.size(); ++i)
@@ -726,6 +733,7 @@ void Dataset::edit()
         beforeEdit();
     d->before = d->store.cells(d->row());
     d->given.clear();
+    d->entered.clear();
     d->state = State::Edit;
     ++d->edits;
     d->touched = false;
@@ -799,11 +807,11 @@ bool Dataset::store(const QSet<int> &given)
         d->store.replace(row, d->target().write({ isNew ? Cells() : d->before, now }));
         return true;
     } catch (const RowChanged &) {
-        const bool meets
+        const auto overwrites
             = d->takeChangesOfOthers(row, d->before, [&given](int column) { return given.contains(column); });
         emit dataChanged(index(d->current, 0), index(d->current, columnCount() - 1));
-        if (!meets)
-            throw;
+        if (overwrites)
+            throw *overwrites;
         return false;
     }
 }
@@ -897,6 +905,7 @@ void Dataset::enter(QStringView name, const QVariant &typed)
         taken = onTyped(name.toString(), *taken);
     if (taken && serverText(*taken) != text(name).toUtf8()) // an empty field stays null
         set(name, *taken);
+    d->entered.insert(at);
 }
 
 // --- order and choice of the rows ---

@@ -1,5 +1,7 @@
 #include "platform/data/TableWriter.h"
 
+#include "platform/data/Joined.h"
+
 using namespace Qt::StringLiterals;
 
 static QStringList describedIn(const Rows &rows)
@@ -85,7 +87,7 @@ Cells TableWriter::taken(const Change &change, const Rows &answer) const
     if (change.row.isEmpty())
         return {};
     if (answer.isEmpty())
-        throw RowChanged(u"这条资料刚被别人修改过，没有保存。\n再次保存以您输入的内容为准，取消则显示最新内容。"_s);
+        throw changedByOthers({});
     return merged(change.row, answer);
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/data/Errors.h"
 #include "platform/data/Format.h"
+#include "platform/data/Joined.h"
 #include "platform/data/Marks.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -114,6 +115,17 @@ void Field::restate(const QString &text)
     const QString stored = m_stored;
     setText(text);
     m_stored = stored;
+}
+
+void Field::join(const QString &now)
+{
+    const QString shown = m_stored, typed = text();
+    setText(now);
+    if (typed == shown)
+        return;
+    const QString theirs = text(); // as this field writes it
+    restate(typed);
+    joined(shown, typed, theirs);
 }
 
 bool Field::isRefused() const { return m_widget->property("invalid").toBool(); }

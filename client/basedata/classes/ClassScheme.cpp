@@ -2,6 +2,7 @@
 
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
+#include "platform/data/Joined.h"
 
 #include <QHash>
 #include <QRegularExpression>
@@ -23,17 +24,6 @@ const QString subtree = uR"(
         select ID from S_Info_Flfamx where FlfaCode = :scheme and ID = :id
         union
         select c.ID from S_Info_Flfamx c join class on c.PID = class.ID where c.FlfaCode = :scheme) )"_s;
-
-// Of three texts: the one that somebody was shown, what she has typed over it, and what a colleague has left there
-// meanwhile.
-QString joined(const QString &shown, const QString &typed, const QString &now)
-{
-    if (typed == shown)
-        return now;
-    if (now != shown && now != typed)
-        throw RowChanged(u"“%1”刚被别人改为“%2”，没有保存。\n再次保存以您输入的内容为准。"_s.arg(shown, now));
-    return typed;
-}
 
 } // namespace
 

@@ -5,7 +5,7 @@
 #include "client/shell/PaymentService.h"
 #include "client/shell/Secrets.h"
 #include "client/shell/Services.h"
-#include "client/shell/Session.h"
+#include "client/shell/SettingField.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -22,7 +22,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString section = u"支付设置"_s, provider = u"商户支付类型设置"_s;
-const QString account = u"PayName = '付呗' and PayType = '刷卡支付'"_s;
 
 struct Line
 {
@@ -47,6 +46,7 @@ const QList<Line> given{ { u"terminal_sn"_s, u"终端号/terminal_sn"_s },
 TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
     : m_session(session)
     , m_terminals(session.database())
+    , m_account(session.database())
     , m_fields(new FieldGroup(this))
 {
     placePayments(session);
@@ -162,11 +162,14 @@ QWidget *TFrmshouqianba_Options::makeAccount()
     FieldGroup &fields = form->fields();
     auto *const secret = static_cast<TextField *>(fields.field(u"SecretKey"));
     secret->setEchoMode(QLineEdit::Password);
-    const Rows rows = m_session.database().run(u"select AppID, MerchantID, cashier_id, SecretKey <> '' as isset "
-                                               "from S_ConfigMobilePay where "_s
-        + account);
-    fields.setValues(rows.first().values());
-    if (rows.first().value(u"isset").toBool())
+    const Values key{ { u"PayName"_s, u"付呗"_s }, { u"PayType"_s, u"刷卡支付"_s } };
+    m_account.open(u"select * from S_ConfigMobilePay where PayName = :PayName and PayType = :PayType"_s, key);
+    m_account.setTarget(u"S_ConfigMobilePay"_s);
+    m_account.onNewRow = [this, key] { m_account.set(key); };
+    for (Field *const field : fields.fields())
+        if (field != secret)
+            field->setText(m_account.text(field->name()));
+    if (!m_account.text(u"SecretKey").isEmpty())
         secret->setPlaceholderText(u"已保存，不改请留空"_s);
     auto *const save = new QPushButton(u"保存账号"_s);
     connect(save, &QPushButton::clicked, this, [this, &fields] { commanded(this, [&] { storeAccount(fields); }); });
@@ -186,23 +189,19 @@ QWidget *TFrmshouqianba_Options::makeAccount()
 void TFrmshouqianba_Options::storeAccount(FieldGroup &fields)
 {
     fields.collect();
-    Values typed = fields.values();
-    if (fields.text(u"SecretKey").isEmpty()) { // the old one; it may have been typed into the table in clear
-        const Rows rows = m_session.database().run(u"select SecretKey from S_ConfigMobilePay where "_s + account);
-        typed.set(u"SecretKey"_s, deciphered(m_session, rows.first().text(u"SecretKey")));
-    }
-    typed.set(u"SecretKey"_s, enciphered(m_session, typed.value(u"SecretKey").toString()));
-    QStringList changes{ u"SecretKey = excluded.SecretKey"_s }; // the rest is as colleagues have left it
+    Field *const secret = fields.field(u"SecretKey");
     for (const Field *const field : fields.fields())
-        if (field->hasChanges() && field->name() != u"SecretKey")
-            changes += u"%1 = excluded.%1"_s.arg(field->name());
-    m_session.database().run(uR"(
-        insert into S_ConfigMobilePay (PayName, PayType, AppID, SecretKey, MerchantID, cashier_id)
-        values ('付呗', '刷卡支付', :AppID, :SecretKey, :MerchantID, :cashier_id)
-        on conflict (PayName, PayType) do update set )"_s
-            + changes.join(u", "_s),
-        typed);
-    fields.setStored();
+        if (field != secret && field->hasChanges())
+            m_account.set(field->name(), field->text());
+    if (!secret->text().isEmpty())
+        m_account.set(u"SecretKey", enciphered(m_session, secret->text()));
+    else if (const QString old = m_account.text(u"SecretKey"), text = deciphered(m_session, old); text == old)
+        m_account.set(u"SecretKey", enciphered(m_session, text)); // somebody has typed it into the table
+    m_account.post();
+    for (Field *const field : fields.fields())
+        if (field != secret)
+            field->setText(m_account.text(field->name()));
+    secret->setStored();
     tell(this, u"付呗商户账号保存成功！"_s, Sign::Info);
 }
 
@@ -215,7 +214,7 @@ void TFrmshouqianba_Options::show(const Values &terminal)
 
 void TFrmshouqianba_Options::save()
 {
-    m_session.changeSetting(section, provider, m_provider->text());
+    m_session.database().transaction([this] { keepSetting(m_session, section, provider, *m_provider); });
     m_provider->setStored();
     tell(this, u"保存商户支付类型设置成功！"_s, Sign::Info);
 }

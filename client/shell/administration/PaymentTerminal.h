@@ -25,7 +25,7 @@ private:
     void show(const Values &terminal);
 
     Session &m_session;
-    Dataset m_terminals;
+    Dataset m_terminals, m_account;
     FieldGroup *m_fields;
     ChoiceField *m_provider;
     MemoField *m_said;

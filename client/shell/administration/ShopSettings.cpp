@@ -5,6 +5,7 @@
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
+#include "platform/data/Joined.h"
 #include "platform/data/Json.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Grid.h"
@@ -112,8 +113,7 @@ void ShopSettings::change()
         const QString known = m_settings.text(u"value");
         read();
         m_settings.locate({ { u"section"_s, section }, { u"name"_s, name } });
-        if (const QString now = m_settings.text(u"value"); now != known && now != typed)
-            throw RowChanged(u"这个设置刚被别人改为“%1”，没有保存。\n再次确定以您输入的内容为准。"_s.arg(now));
+        joined(known, typed, m_settings.text(u"value"));
         store(section, name, typed.isEmpty() ? m_settings.text(u"usual") : typed);
     };
     const QString label = says.isEmpty() ? name : u"%1（%2）"_s.arg(name, says);

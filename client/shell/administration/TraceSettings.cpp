@@ -1,7 +1,7 @@
 #include "client/shell/administration/TraceSettings.h"
 
 #include "client/shell/Services.h"
-#include "client/shell/Session.h"
+#include "client/shell/SettingField.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
@@ -15,12 +15,12 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString section = u"码上放心"_s, inUse = u"启用码上放心"_s;
-const QString ofHeadOffice = u"where IsNo_ZongDian = '是'"_s;
 
 } // namespace
 
 TFrmmsfx_set::TFrmmsfx_set(Session &session)
     : m_session(session)
+    , m_headOffice(session.database())
     , m_isOn(new CheckField(u"cxchckbx_msfx"_s, u"启用码上放心"_s))
     , m_firm(new FieldForm({ { .name = u"ent_name"_s, .caption = u"码上放心企业名称:"_s, .width = 2 },
                                { .name = u"ent_id"_s, .caption = u"码上放心企业ID:"_s, .width = 2 },
@@ -28,11 +28,10 @@ TFrmmsfx_set::TFrmmsfx_set(Session &session)
           FieldForm::Dialog))
 {
     m_isOn->setText(session.setting(section, inUse));
-    if (m_isOn->isChecked()) {
-        const Rows rows = session.database().run(u"select * from Chain_Info_FenDian "_s + ofHeadOffice);
-        for (Field *const field : m_firm->fields().fields())
-            field->setText(rows.first().text(field->name()));
-    }
+    m_headOffice.open(u"select * from Chain_Info_FenDian where IsNo_ZongDian = '是'"_s);
+    m_headOffice.setTarget(u"Chain_Info_FenDian"_s);
+    if (m_isOn->isChecked())
+        m_firm->fields().setValues(m_headOffice.values());
     m_firm->setMaximumWidth(680);
     m_firm->setFixedHeight(3 * look::dialogStep + 3 * look::dialogEdge);
 
@@ -66,8 +65,6 @@ void TFrmmsfx_set::fetchFirm()
 void TFrmmsfx_set::save()
 {
     const bool isOn = m_isOn->isChecked();
-    Values values;
-    QStringList changes; // the rest is as colleagues have left it
     bool isKnown = true;
     for (Field *const field : m_firm->fields().fields()) {
         if (isOn && field->text().isEmpty()) {
@@ -75,19 +72,24 @@ void TFrmmsfx_set::save()
             throw Refused(field->caption().chopped(1) + u"不能为空!"_s);
         }
         isKnown = isKnown && !field->text().isEmpty();
-        values.set(field->name(), field->text());
-        if (field->hasChanges())
-            changes += u"%1 = :%1"_s.arg(field->name());
     }
-    if (m_firm->field(u"ent_name")->hasChanges())
-        changes += u"fdmch = :ent_name"_s;
-    Database &database = m_session.database();
-    database.transaction([&] {
-        m_session.changeSetting(section, inUse, m_isOn->text());
-        if (isKnown && !changes.isEmpty()) // a shop that doesn't use it keeps its name
-            database.run(u"update Chain_Info_FenDian set %1 %2"_s.arg(changes.join(u", "_s), ofHeadOffice), values);
+    m_session.database().transaction([&] {
+        keepSetting(m_session, section, inUse, *m_isOn);
+        if (isKnown) // a shop that doesn't use it keeps its name
+            storeFirm();
     });
     m_firm->fields().setStored();
     m_isOn->setStored();
     tell(this, u"码上放心设置成功!"_s, Sign::Info);
+}
+
+void TFrmmsfx_set::storeFirm()
+{
+    for (const Field *const field : m_firm->fields().fields())
+        if (field->hasChanges())
+            m_headOffice.set(field->name(), field->text());
+    if (const Field *const name = m_firm->field(u"ent_name"); name->hasChanges())
+        m_headOffice.set(u"fdmch", name->text());
+    m_headOffice.post();
+    m_firm->fields().setValues(m_headOffice.values());
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/data/Dataset.h"
 #include "platform/widgets/Page.h"
 
 class CheckField;
@@ -14,8 +15,10 @@ public:
 private:
     void fetchFirm();
     void save();
+    void storeFirm();
 
     Session &m_session;
+    Dataset m_headOffice;
     CheckField *m_isOn;
-    FieldForm *m_firm;
+    FieldForm *m_firm; // of its columns, once the shop uses it
 };
