@@ -18,8 +18,8 @@
 
 // What is typed into a window or dialog is there after it has been saved, also the last text, which is still in its box
 // then: none of it gets lost on the way into the database, and who opens the same on another client reads the same.
-// When the save is refused, all of it is still on the screen. And when a colleague has changed another text meanwhile,
-// hers stays.
+// When the save is refused, all of it is still on the screen. And when a colleague has changed a text meanwhile, hers
+// stays: another one without a word, the same one until it is saved again.
 class TypedSweep : public QObject, Walk
 {
     Q_OBJECT
@@ -403,8 +403,11 @@ class TypedSweep : public QObject, Walk
         const QString place = contentOf(window).key(own);
         if (own.isEmpty() || place.isEmpty())
             return;
+        const QString before = saved.content.value(place);
+        const bool meets
+            = m_typist->marks.contains(before) && (qHash(way()) + qEnvironmentVariableIntValue("SEED")) % 2 == 1;
         for (const QString &mark : marksIn(saved.content))
-            if (stored(saved.since, { hers }).isEmpty() && mark != saved.content.value(place))
+            if (stored(saved.since, { hers }).isEmpty() && (mark == before) == meets)
                 shop->database().run(u"select retype(:since, :old, :new, :others)"_s,
                     { { u"since"_s, saved.since }, { u"old"_s, mark }, { u"new"_s, hers },
                         { u"others"_s, othersThan(In::Books) } });
@@ -417,8 +420,8 @@ class TypedSweep : public QObject, Walk
             qInfo().noquote() << way() << u"together"_s << place << now.join(u' ') << m_typist->heard.join(u'|');
         if (!now.contains(hers))
             fault(u"takes back what a colleague has changed"_s);
-        if (m_typist->heard.join(u' ').contains(u"刚被别人"))
-            fault(u"quarrels about "_s + place);
+        if (m_typist->heard.join(u' ').contains(u"刚被别人") != meets)
+            fault((meets ? u"overwrites without a word "_s : u"quarrels about "_s) + place);
     }
 
     // The document that has been saved last, on another client.
