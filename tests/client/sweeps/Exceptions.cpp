@@ -42,6 +42,8 @@ const QList<Exception> exceptions{
     { {}, u"^in the saved document .*: “(.+)” becomes “-\\1”$"_s, u"what goes back counts below zero"_s },
     { u"^促销方案监控大厅 > 限时$"_s, u"koul isn't stored$"_s,
         u"the price that was typed into the line counts instead"_s },
+    { u"^促销方案监控大厅 > 限量$"_s, u"限购数量 cxshl isn't stored$"_s,
+        u"the quantity in the head counts for each line"_s },
     { {}, u" zjm( isn't stored$|: .* becomes)"_s, u"it follows from the name"_s },
     { u"^会员积分规则设置"_s, u" jfbs_f?jfr( isn't stored$|:)"_s,
         u"it stands in the head and in the list: the last text counts"_s },
