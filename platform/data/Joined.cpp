@@ -21,5 +21,5 @@ RowChanged changedByOthers(const QList<QPair<QString, QString>> &texts)
                                        : u"“%1”刚被别人改为“%2”"_s.arg(shown, now);
     if (changes.isEmpty())
         changes += u"这条资料刚被别人修改过"_s;
-    return RowChanged(changes.join(u"，\n"_s) + u"，没有保存。\n再次保存以您输入的内容为准，取消则显示最新内容。"_s);
+    return RowChanged(changes.join(u"，\n"_s) + u"，没有保存。\n再次保存以您输入的内容为准，否则保留别人的修改。"_s);
 }
