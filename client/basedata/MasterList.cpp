@@ -57,6 +57,8 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
         kind.onOpened(*this);
 }
 
+TPublicInfo::~TPublicInfo() { qApp->disconnect(this); } // its parts lose the focus when nothing else is left of it
+
 // --- its parts ---
 
 KeptLayout TPublicInfo::keptLayout() const

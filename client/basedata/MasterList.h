@@ -18,6 +18,7 @@ class TPublicInfo : public Page
 {
 public:
     TPublicInfo(Session &session, const MasterListKind &kind);
+    ~TPublicInfo() override;
 
     void addRecord();
     // The same with a row that doesn't begin empty. What else is to be changed goes into the same transaction.

@@ -34,8 +34,8 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        auto *const field = static_cast<QLineEdit *>(object);
-        if (event->type() != QEvent::Paint || !field->isReadOnly() || field->hasFocus())
+        auto *const field = event->type() == QEvent::Paint ? static_cast<QLineEdit *>(object) : nullptr;
+        if (!field || !field->isReadOnly() || field->hasFocus())
             return false;
         QStyleOptionFrame frame;
         frame.initFrom(field);

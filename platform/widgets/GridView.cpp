@@ -281,6 +281,8 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
     });
 }
 
+GridView::~GridView() { qApp->disconnect(this); } // its parts lose the focus when nothing else is left of it
+
 void GridView::followDataset()
 {
     connect(m_model.dataset(), &Dataset::currentRowChanged, this, &GridView::showRow);

@@ -19,6 +19,7 @@ class GridView : public QTableView
 {
 public:
     GridView(Grid &grid, GridModel &model, GridTitles &titles);
+    ~GridView() override;
 
     void followDataset(); // connects what the dataset says and asks
     void showRow(int row); // the dataset has moved

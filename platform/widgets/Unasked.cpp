@@ -29,7 +29,7 @@ bool Unasked::eventFilter(QObject *object, QEvent *event)
     if (event->type() != QEvent::KeyPress)
         return false;
     const std::unique_ptr<QKeyEvent> key(static_cast<QKeyEvent *>(event)->clone());
-    m_box->done(QDialog::Rejected);
+    qobject_cast<QDialog *>(m_box)->done(QDialog::Rejected);
     KeptKeys::type(*key);
     return true;
 }

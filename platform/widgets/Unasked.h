@@ -17,7 +17,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    QPointer<QDialog> m_box;
+    QPointer<QWidget> m_box; // events also come while it is deleted, and no dialog any more
     QElapsedTimer m_time; // since it opened
     bool m_isToRepeat = false;
 };

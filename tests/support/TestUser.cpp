@@ -244,5 +244,9 @@ private:
     }
 };
 
-static void watchBoxes() { qApp->installEventFilter(new BoxWatcher(qApp)); }
+static void watchBoxes() // also where there are no windows, and so no qApp
+{
+    QCoreApplication *const program = QCoreApplication::instance();
+    program->installEventFilter(new BoxWatcher(program));
+}
 Q_COREAPP_STARTUP_FUNCTION(watchBoxes)
