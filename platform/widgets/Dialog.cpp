@@ -3,6 +3,7 @@
 #include "platform/data/Marks.h"
 #include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
@@ -83,6 +84,12 @@ void Dialog::keepTyped(FieldGroup &fields)
 }
 
 void Dialog::keepTyped(const std::function<bool()> &hasChanges) { m_hasChanges = hasChanges; }
+
+int Dialog::exec()
+{
+    KeptKeys::drop(KeptKeys::typedSoFar()); // F12, 1, Enter
+    return QDialog::exec();
+}
 
 void Dialog::reject()
 {

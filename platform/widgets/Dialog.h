@@ -30,6 +30,7 @@ public:
     void keepTyped(FieldGroup &fields);
     void keepTyped(const std::function<bool()> &hasChanges);
 
+    int exec() override;
     void reject() override;
 
 private:

@@ -35,8 +35,10 @@ void KeptKeys::drop(KeptKeys *kept)
         return delete kept;
     }
     sending = kept;
+    qApp->installEventFilter(kept);
     kept->m_isDropped = true;
-    if (kept->m_window && kept->m_window->isVisible() && !kept->m_keys.isEmpty())
+    const bool isThere = kept->m_window && kept->m_window->isVisible();
+    if (isThere && kept->m_window != QGuiApplication::focusWindow() && !kept->m_keys.isEmpty())
         kept->m_window->requestActivate(); // a box may have had the focus
     kept->sendNext();
 }
@@ -71,6 +73,25 @@ void KeptKeys::typeFirst(const QList<QKeyEvent *> &keys)
     kept->m_keys = keys;
     drop(kept);
     sending->m_keys += later;
+}
+
+KeptKeys *KeptKeys::typedSoFar()
+{
+    auto *const kept = new KeptKeys;
+    {
+        const Standstill standstill;
+        QApplication::processEvents();
+    }
+    qApp->removeEventFilter(kept);
+    return kept;
+}
+
+void KeptKeys::letPass(const QKeyEvent &key)
+{
+    if (!sending)
+        return;
+    sending->m_isSending = true;
+    sending->m_pressedAt = key.timestamp();
 }
 
 bool KeptKeys::isTyping() { return sending; }

@@ -22,6 +22,11 @@ public:
     static void type(const QKeyEvent &key);
     // The same before all that is still on its way: the beginning of it went to a window that has closed.
     static void typeFirst(const QList<QKeyEvent *> &keys);
+    // Right before a dialog opens: what was typed since the program has looked would be lost below it. To be dropped at
+    // once when it is for the dialog, else when that has closed.
+    static KeptKeys *typedSoFar();
+    // Before somebody sends on a key that has arrived: it comes before all that is still on its way.
+    static void letPass(const QKeyEvent &key);
     static bool isTyping();
 
 protected:

@@ -2,6 +2,7 @@
 
 #include "platform/data/Soon.h"
 #include "platform/widgets/Field.h"
+#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Scans.h"
 
@@ -216,10 +217,12 @@ private:
 // Runs the box. It belongs to a window that may be closed meanwhile, and takes the box with it.
 int answerOf(QPointer<MessageBox> box)
 {
-    const int answer = box->exec();
+    KeptKeys *const before = KeptKeys::typedSoFar(); // and no answer
+    const int answer = box ? box->exec() : QDialog::Rejected;
     if (box)
         wakeBelow(box);
     delete box;
+    KeptKeys::drop(before);
     return answer;
 }
 

@@ -326,8 +326,10 @@ private:
         const QPointer<ScanFilter> still(this);
         m_isGiving = true;
         for (QKeyEvent *const key : keys) {
-            if (still && m_box->windowHandle())
+            if (still && m_box->windowHandle()) {
+                KeptKeys::letPass(*key);
                 QApplication::sendEvent(m_box->windowHandle(), key);
+            }
             delete key;
         }
         if (still)

@@ -27,6 +27,7 @@ private slots:
     void longTextsFitTheScreen();
     void oneMessageForOneEvent();
     void scansArriveAfterwards();
+    void scannedRightBefore();
     void dialogsOverATill_data();
     void dialogsOverATill();
     void scannedOverAMenu();
@@ -160,6 +161,26 @@ void MessageTest::scansArriveAfterwards()
     QVERIFY(!ask(&window, u"确定要退出吗?"_s));
     QCOMPARE(askText(window.focusWidget(), u"交班口令"_s, {}), QString());
     QTRY_COMPARE(taken.size(), 4);
+}
+
+// The program was busy, and looks at it only now.
+void MessageTest::scannedRightBefore()
+{
+    QLineEdit code;
+    code.show();
+    QVERIFY(QTest::qWaitForWindowActive(&code));
+    const auto scan = [&] {
+        for (const QChar letter : u"6900000010205"_s)
+            qt_handleKeyEvent(code.windowHandle(), QEvent::KeyPress, letter.unicode(), Qt::NoModifier, letter);
+        qt_handleKeyEvent(code.windowHandle(), QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, u"\r"_s);
+    };
+    QMetaObject::invokeMethod(&code, scan, Qt::QueuedConnection);
+    const Answer read(u"库存不足"_s, [] {
+        QTest::qWait(200);
+        press(u"Return"_s);
+    });
+    tell(&code, u"库存不足"_s);
+    QTRY_COMPARE(code.text(), u"6900000010205"_s);
 }
 
 void MessageTest::dialogsOverATill_data()
