@@ -98,7 +98,8 @@ void ignoreUnknownCommands(QCoreApplication &application)
 }
 
 Commands::Commands(QWidget *window)
-    : m_window(window)
+    : QObject(window)
+    , m_window(window)
 {
 }
 

@@ -33,8 +33,8 @@ QKeySequence keyOf(const QString &caption);
 void needRow(const Dataset &rows, const QString &whyNot, const QList<QObject *> &commands);
 
 // The commands of one window. Toolbar, menus, buttons and shortcuts share each command's one action, so that a missing
-// right greys and stops all of them.
-class Commands
+// right greys and stops all of them. They go with their window.
+class Commands : public QObject
 {
 public:
     explicit Commands(QWidget *window);

@@ -46,8 +46,8 @@ Tcaxun_recur_ls::Tcaxun_recur_ls(Session &session, const QString &bill)
     parts->addWidget(makeGrid(m_tenders, { KeptLayout::Lists, u"retjels"_s, u"零售销售金额流水"_s }));
     const QString sold = u"零售销售明细流水"_s;
     Grid *const lines = makeGrid(m_lines, { KeptLayout::Lists, u"retmxls"_s, sold });
-    m_lineMenu = std::make_unique<Commands>(lines);
-    m_lineMenu->add({ .caption = u"导出数据"_s, .work = [=, this] { exportGrid(m_session, *lines, sold); } });
+    auto *const menu = new Commands(lines);
+    menu->add({ .caption = u"导出数据"_s, .work = [=, this] { exportGrid(m_session, *lines, sold); } });
     parts->addWidget(lines);
     parts->setSizes({ look::titleRow + 3 * look::gridRow, look::titleRow + 5 * look::gridRow, 10000 });
     parts->setStretchFactor(2, 1);

@@ -21,5 +21,4 @@ private:
     Session &m_session;
     SoldBill m_bill;
     Dataset m_head, m_tenders, m_lines;
-    std::unique_ptr<Commands> m_lineMenu;
 };

@@ -22,7 +22,7 @@ public:
         : Dialog(at, u"零售退货选择"_s)
         , m_session(session)
         , m_rows(session.database())
-        , m_grid(new Grid)
+        , m_grid(new Grid(this))
         , m_commands(this)
     {
         const KeptLayout layout{ KeptLayout::Lists, u"Ls_pos_refundSelect"_s, u"零售退货选择"_s };
