@@ -580,6 +580,8 @@ void LineEntry::splitCurrent()
     const int parts = int(std::lrint(quantity));
     if (parts <= 1)
         return;
+    if (parts > 100 && m_clerk.ask(u"这一行将拆分成 %1 行，确定要继续吗？"_s.arg(parts), {}) != true)
+        return;
     QList<Values> others;
     for (int part = 2; part <= parts; ++part)
         others += partOf(m_lines.values(), part < parts ? 1 : quantity - parts + 1);
