@@ -607,17 +607,34 @@ void GridView::removeRow()
 
 void GridView::mousePressEvent(QMouseEvent *event)
 {
-    m_wasCurrent = indexAt(event->position().toPoint()) == currentIndex();
+    m_pointer = event->position();
+    m_pressed = indexAt(m_pointer.toPoint());
+    m_wasCurrent = m_pressed == currentIndex();
     QTableView::mousePressEvent(event);
     if (m_isRefused && m_editor)
         m_editor->setFocus();
 }
 
+// What follows a press is for the cell that was pressed, though it may have moved meanwhile: an empty last row goes
+// when it is left, and a list at its end then shows one more row at the top.
+std::unique_ptr<QMouseEvent> GridView::inPressedCell(QMouseEvent *event) const
+{
+    QPointF at = event->position();
+    const bool isThere = (at - m_pointer).manhattanLength() < QApplication::startDragDistance();
+    if (isThere && m_pressed.isValid() && indexAt(at.toPoint()) != m_pressed)
+        at = visualRect(m_pressed).center();
+    return std::make_unique<QMouseEvent>(event->type(), at, event->scenePosition(), event->globalPosition(),
+        event->button(), event->buttons(), event->modifiers());
+}
+
+void GridView::mouseReleaseEvent(QMouseEvent *event) { QTableView::mouseReleaseEvent(inPressedCell(event).get()); }
+
 void GridView::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    const QModelIndex at = indexAt(event->position().toPoint());
+    const std::unique_ptr<QMouseEvent> inCell = inPressedCell(event);
+    const QModelIndex at = indexAt(inCell->position().toPoint());
     if (!at.isValid() || event->button() != Qt::LeftButton || at.row() != currentIndex().row())
-        return QTableView::mouseDoubleClickEvent(event);
+        return QTableView::mouseDoubleClickEvent(inCell.get());
     QTableView::edit(at, CurrentChanged, nullptr); // the first click opens no cell any more
     bool isDone = false;
     const bool isWell = guarded(
@@ -632,7 +649,7 @@ void GridView::mouseDoubleClickEvent(QMouseEvent *event)
         },
         this);
     if (isWell && !isDone)
-        QTableView::mouseDoubleClickEvent(event);
+        QTableView::mouseDoubleClickEvent(inCell.get());
 }
 
 void GridView::startDrag(Qt::DropActions)

@@ -52,6 +52,7 @@ protected:
     void startDrag(Qt::DropActions actions) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
@@ -64,6 +65,7 @@ private:
     friend class GridCells;
     friend class RowGate;
 
+    std::unique_ptr<QMouseEvent> inPressedCell(QMouseEvent *event) const;
     bool mayLeaveRow(int row);
     bool hasPendingRow() const;
     void takeTyped(QWidget *editor, const QModelIndex &index); // throws when refused
@@ -101,7 +103,9 @@ private:
     bool m_isFollowing = false; // the move comes from the dataset
     bool m_isSpreading = false;
     bool m_isPlacing = false; // the range of the scroll bar changes
-    bool m_wasCurrent = false; // the cell that is being clicked
+    QPersistentModelIndex m_pressed; // the cell that is being clicked
+    QPointF m_pointer; // where it was then
+    bool m_wasCurrent = false; // before that
     int m_column = 0; // the current one, also while there are no rows
     QHash<QPair<int, int>, CellDelegate::Look> m_onScreen; // by row and column
     int m_offset = 0; // at which the rows have been painted

@@ -45,6 +45,7 @@ private slots:
     void hooksComeInOrder();
     void whatIsThereMayBeTyped();
     void clickKeepsNoKeysOut();
+    void secondClickMeetsTheSameRow();
     void listBehindADoubleClick();
     void hookMayAskWhileTyping();
     void editorClosedWhileItsValueIsTaken();
@@ -312,6 +313,29 @@ void GridTest::clickKeepsNoKeysOut()
     type(u"31"_s);
     press(u"Return"_s);
     QCOMPARE(m_data->textAt(0, u"amount"), u"31"_s);
+}
+
+// The first one takes the empty last row away, so that the others move.
+void GridTest::secondClickMeetsTheSameRow()
+{
+    for (int code = 0; code < 30; ++code) {
+        m_data->append();
+        m_data->set(u"code", QString::number(code));
+        m_data->post();
+    }
+    m_data->append();
+    QTest::qWait(20);
+    QWidget *const rows = view()->viewport();
+    const QPoint at = rows->mapFrom(m_grid, cell(29, 2));
+    QTest::mouseClick(rows, Qt::LeftButton, {}, at);
+    QTest::qWait(20);
+    QCOMPARE(outdated(rows), QRect());
+    QMouseEvent second(
+        QEvent::MouseButtonDblClick, at, rows->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(rows, &second);
+    type(u"5"_s);
+    press(u"Return"_s);
+    QCOMPARE(m_data->valueAt(29, u"amount").toInt(), 5);
 }
 
 // What is chosen there isn't typed, too, though the first of the two clicks would have opened the cell.
