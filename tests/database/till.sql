@@ -213,6 +213,17 @@ select lshh_new as second from SBP_ls_pos_RefundTally('PC1', :'xiaoph', 'LSB', '
 select pay(:'first');
 select refused(format('select pay(%L)', :'second'), '6', '应退 16.80 元');
 
+-- Points have paid a part, and go back first: what stays was paid in cash, and has earned as many.
+select jifen from Base_Info_Card where CardCode = '7WWW00001' \gset
+select open_bill() as bill \gset
+select scan(:'bill', '01020001', 2), pay(:'bill', '{"积分兑现": 10}', '7WWW00001');
+select xiaoph from retmast where lshh = :'bill' \gset
+select give_back(:'xiaoph', 1, 1) as refund \gset
+select pay(:'refund', '{"积分兑现": -10}', '7WWW00001');
+select expect('points for what stays', jifen - :jifen, 16.80) from Base_Info_Card where CardCode = '7WWW00001';
+select give_back(:'xiaoph') as refund \gset
+select pay(:'refund');
+
 -- What was never paid isn't paid back: the debt grows less.
 select open_bill() as bill \gset
 select scan(:'bill', '01050001', 3);

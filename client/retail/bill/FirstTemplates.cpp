@@ -14,7 +14,7 @@ const QString head = uR"(report title=零售小票 paper=58xroll margins=3,3,3,6
 
 head height=26
 text box=0,0,52,7 size=12 align=center text="{shop}"
-text box=0,8,52,4.5 text="小票号：[xiaoph]"
+text box=0,8,52,4.5 text="[if(frDBDataSet_mast.sshje < 0, '退货　', '')]小票号：[xiaoph]"
 text box=0,12.5,52,4.5 text="时间：[rq] [ontime]"
 text box=0,17,52,4.5 text="收款员：[shky]　会员：[cardname]"
 line box=0,23.5,52,0
@@ -38,11 +38,11 @@ text box=33,0,19,4.5 align=right format=0.00 text=[sshje]
 
 const QString foot = uR"(
 data height=4.5 rows=frDBDataSet_mast if="[yhje] <> 0"
-text box=0,0,26,4.5 text=整单优惠
+text box=0,0,26,4.5 text="[if(yhje < 0, '扣回优惠', if(sshje < 0, '补退优惠', '整单优惠'))]"
 text box=26,0,26,4.5 align=right format=0.00 text="[0 - yhje]"
 
 data height=4.5 rows=frDBDataSet_mast if="[moling] <> 0"
-text box=0,0,26,4.5 text="[if(moling * moling < 0.01, '抹零', '扣回优惠')]"
+text box=0,0,26,4.5 text=抹零
 text box=26,0,26,4.5 align=right format=0.00 text="[0 - moling]"
 
 data height=4.5 rows=frDBDataSet_jels

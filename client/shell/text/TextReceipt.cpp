@@ -12,7 +12,6 @@
 #include <QDir>
 #include <QLocale>
 #include <QRegularExpression>
-#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -164,18 +163,23 @@ QByteArray deduction(const QString &name, double amount)
                        : words + QByteArray::number(-amount, 'f', 2).rightJustified(paperWidth - words.size()) + "\r\n";
 }
 
+bool isRefund(const Record &head) { return head.number(u"sshje") < 0; }
+
+QByteArray rebateText(const Record &head)
+{
+    const double rebate = head.number(u"yhje");
+    return deduction(rebate < 0 ? u"扣回优惠"_s : isRefund(head) ? u"补退优惠"_s : u"整单优惠"_s, rebate);
+}
+
 QByteArray onceText(const QStringList &lines, const Record &record)
 {
-    const double saved = rounded(record.number(u"ysje") - record.number(u"sshje"));
+    const double saved = isRefund(record) ? 0 : rounded(record.number(u"ysje") - record.number(u"sshje"));
     QByteArray text;
     for (const QString &line : lines) {
         const QByteArray printed = lineText(line, record);
         const bool isReceived = fromCodePage(printed).contains(u"实收金额"_s);
-        if (isReceived) { // what the lines come to less than that
-            const double rest = record.number(u"moling"); // more than cents: an offer that what came back had earned
-            text += deduction(u"整单优惠"_s, record.number(u"yhje"))
-                + deduction(std::abs(rest) < 0.1 ? u"抹零"_s : u"扣回优惠"_s, rest);
-        }
+        if (isReceived) // what the lines come to less than that
+            text += rebateText(record) + deduction(u"抹零"_s, record.number(u"moling"));
         text += printed;
         if (saved > 0 && isReceived)
             text += toCodePage(u"本次为您节省："_s + formatted(saved, u"0.00"_s) + u"元"_s) + "\r\n";
@@ -238,6 +242,8 @@ void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRo
     const IniFile settings(settingsFile);
     const QString receipt = u"打印小票"_s;
     QByteArray text;
+    if (isRefund(Record(rows.head, 0)))
+        text = toCodePage(u"            【退货】"_s) + "\r\n";
     bool isNumber = false;
     const int bands = settings.value(receipt, u"打印段数", u"1"_s).trimmed().toInt(&isNumber);
     if (!isNumber)

@@ -20,17 +20,17 @@ begin
                        -back.less / nullif((select sum(s.sshje - s.yhje) from retmxls s where s.lshh = sale.lshh), 0),
                        0)
             into points
-            from (select cast(bill.cuxiao ->> 'less' as numeric) as less, sum(l.yhje - l.sshje) as paid
-                  from pos_mxls l where l.lshh = bill.lshh) back;
+            from (select cast(bill.cuxiao ->> 'less' as numeric) as less,
+                         -sum((s.sshje - s.yhje) * l.shl / s.shl) as paid
+                  from pos_mxls l join retmxls s on (s.lshh, s.plh) = (sale.lshh, l.sale_plh)
+                  where l.lshh = bill.lshh) back;
+            points := points * earning_part(bill.lshh) / nullif(earning_part(sale.lshh), 0);
         else    -- the last part takes what is left
             points := -(select coalesce(sum(r.jifen), 0) from sale_and_refunds(sale.xiaoph) b
                         join DAT_CardRecords r on (r.CardID, r.djbh, r.lx) = (bill.cardid, b.djbh, '积分'));
         end if;
     else
-        select points_weight(bill.lshh, bill.rq)
-               * (1 - coalesce(sum(j.sshje) filter (where j.jsfsid = book_of('points')) / nullif(sum(j.sshje), 0),
-                               0)) into points
-        from pos_jels j where j.lshh = bill.lshh;
+        points := points_weight(bill.lshh, bill.rq) * earning_part(bill.lshh);
     end if;
     perform move_card(bill.cardid, bill.djbh, '积分', jifen => round(points, 2), ljxfe => bill.sshje,
                       Remark => '零售', username => bill.shky, fdbs => bill.fdbs);

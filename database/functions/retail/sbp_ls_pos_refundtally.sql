@@ -9,6 +9,7 @@ language plpgsql as $$
 declare
     sale retmast;
     line record;
+    due numeric;
 begin
     -- A refund goes back into what the sale took out of the stock.
     perform post_bill(m.lshh) from pos_mast m where m.xiaoph = SBP_ls_pos_RefundTally.xiaoph_old and m.djlx <> '814';
@@ -81,13 +82,20 @@ begin
                           then coalesce(cast(rest -> 'limited' ->> l.spid as numeric), 0) else 0 end
     where l.lshh = lshh_new and rest is not null;
     update tmp_pos_mast m set cuxiao = rest where m.lshh = lshh_new;
+    due := refund_due(lshh_new, sale.xiaoph);
+    -- More than cents between that and the lines is an offer: kept back because the rest hasn't earned it, or given again
+    -- because that comes back, too. The dearest line bears it like a rebate.
+    update tmp_pos_mxls l set yhje = l.yhje + round(o.money, 1)
+    from (select sum(t.sshje - t.yhje) + due as money, (array_agg(t.RowID order by t.sshje))[1] as dearest
+          from tmp_pos_mxls t where t.lshh = lshh_new) o
+    where l.RowID = o.dearest and l.lshh = lshh_new and abs(o.money) > 0.1;
     update tmp_pos_mast m
     set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName,
         bm = sale.bm, xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2,
         bzname = SBP_ls_pos_RefundTally.bzname, shkyid = SBP_ls_pos_RefundTally.ZhyID,
         shky = staff_name(SBP_ls_pos_RefundTally.ZhyID),
         (ysje, sshje, yhje, moling, zhkje, mxls_count) = (
-            select sum(l.ysje), -d.due, sum(l.yhje), sum(l.sshje - l.yhje) + d.due, sum(l.ysje) + d.due, count(*)
-            from tmp_pos_mxls l, refund_due(lshh_new, sale.xiaoph) d(due) where l.lshh = lshh_new group by d.due)
+            select sum(l.ysje), -due, sum(l.yhje), sum(l.sshje - l.yhje) + due, sum(l.ysje) + due, count(*)
+            from tmp_pos_mxls l where l.lshh = lshh_new)
     where m.lshh = lshh_new;
 end $$;

@@ -84,9 +84,11 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
     world.take(ways, purchase.customer);
     if (!purchase.card.isEmpty()) {
         const QString card = u"points "_s + purchase.card;
-        const qint64 points = world.things.value(card) - shop.inBooks(card);
-        check(u"points taken back"_s, rest ? purchase.points * due / std::max<qint64>(left, 1) : purchase.points,
-            points, rest ? 30 : 0);
+        const qint64 points = world.things.value(card) - shop.inBooks(card), inPoints = -ways.value(way::points),
+                     earning = left - purchase.paid.value(way::points) - inPoints;
+        check(u"points taken back"_s,
+            rest ? purchase.points * (due - inPoints) / std::max<qint64>(earning, 1) : purchase.points, points,
+            rest ? 30 : 0);
         purchase.points -= points;
         world.move(card, -points);
     }

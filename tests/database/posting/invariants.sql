@@ -50,6 +50,8 @@ begin
     where m.sshje <> (select sum(j.sshje) from retjels j where j.lshh = m.lshh)
        or m.sshje + m.moling + m.yhje <> (select sum(l.sshje) from retmxls l where l.lshh = m.lshh)
     union all
+    select 'a round-off is cents', concat_ws(' ', m.lshh, m.moling) from retmast m where abs(m.moling) >= 0.15
+    union all
     select 'lines of a bill = its ledger rows', l.djbh
     from (select r.djbh, sum(r.shl) as q, sum(r.chbje) as c from retmxls r group by r.djbh) l
     left join (select k.djbh, sum(k.chkshl) as q, sum(k.chkje) as c from splsk k group by k.djbh) s using (djbh)

@@ -118,6 +118,27 @@ private slots:
         QVERIFY(read(u"broken.txt"_s).endsWith(u"4.00\r\n"_s)); // up to the missing one
     }
 
+    // Who gets money back reads so, and what has become of the offer.
+    void refund()
+    {
+        const QTemporaryDir till;
+        provideReceiptTemplates(till.path(), u"安和大药房"_s);
+        for (const auto &[rebate, text] : { std::pair(-5.0, u"扣回优惠                    5.00"_s),
+                 std::pair(2.3, u"补退优惠                   -2.30"_s) }) {
+            const ReceiptRows back{
+                .head = RowSource::of(
+                    QList<Values>{ { { u"ysje"_s, -16.8 }, { u"sshje"_s, -16.8 - rebate }, { u"yhje"_s, rebate } } }),
+                .tenders = bill.tenders,
+                .lines = bill.lines,
+            };
+            PrintPosReceipt(till.path(), u"last.txt"_s, back);
+            const QString receipt = fromCodePage(readFile(till.filePath(u"last.txt"_s)).value());
+            QVERIFY(receipt.trimmed().startsWith(u"【退货】"));
+            QVERIFY2(receipt.contains(text), qPrintable(receipt));
+            QVERIFY(!receipt.contains(u"节省"));
+        }
+    }
+
     // A new till prints at once, and its lines fit the paper.
     void firstTemplates()
     {
