@@ -342,8 +342,8 @@ void TPublicInfo::remove()
             { .buttons = Question::OkCancel }))
         return;
     m_table.remove(m_rows);
-    m_session.log(
-        m_table.caption(), u"删除: %1 %2"_s.arg(m_rows.text(m_table.codeColumn()), m_rows.text(m_table.nameColumn())));
+    m_session.log(m_table.caption(),
+        u"删除: %1 %2 %3"_s.arg(m_rows.text(m_table.codeColumn()), m_rows.text(m_table.nameColumn()), lost).trimmed());
     m_rows.refresh();
     tell(this, u"删除成功!"_s, Sign::Info);
 }

@@ -30,16 +30,21 @@ QString whatIsOnIt(const Session &session, const Dataset &card)
                              asMoney(now.first().number(u"ye")), formatted(now.first().number(u"jifen")));
 }
 
+void needSupervisor(Session &session)
+{
+    const QString till = u"Ls_Pos"_s;
+    if (!session.mayDo(till, u"20010"_s) && !supervisorAllows(QApplication::activeWindow(), session, till))
+        throw Refused();
+}
+
 // Whoever takes the question for its password from a card can spend what is on it.
 void checkPasswordStays(Session &session, const Dataset &card)
 {
-    const QString till = u"Ls_Pos"_s;
-    if (!card.isYes(u"AskPassword") && !session.mayDo(till, u"20010"_s)
+    if (!card.isYes(u"AskPassword")
         && !session.database()
                 .run(u"select from Base_Info_Card where CardID = :CardID and AskPassword = '是'"_s, card.values())
-                .isEmpty()
-        && !supervisorAllows(QApplication::activeWindow(), session, till))
-        throw Refused();
+                .isEmpty())
+        needSupervisor(session);
 }
 
 } // namespace
@@ -53,5 +58,10 @@ MasterListKind memberCards(Session &session)
         .dialogTitle = u"卡信息快速录入维护"_s,
         .beforeStore = [&session](const Dataset &card) { checkPasswordStays(session, card); },
         .alsoAdd = [&session](const QString &id) { givePassword(session, id); },
+        .beforeDelete =
+            [&session](const Dataset &card) {
+                if (!whatIsOnIt(session, card).isEmpty())
+                    needSupervisor(session);
+            },
         .isLost = [&session](const Dataset &card) { return whatIsOnIt(session, card); } };
 }

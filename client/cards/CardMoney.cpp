@@ -38,6 +38,8 @@ void checkMoney(CardWindow &window)
     }
     if (window.number(u"ye") + cash < 0)
         window.refuse(u"ye_Add", u"充值金额为负数过大,余额不能为负数,请检查并填写充值原因！"_s);
+    if (cash < 0 && !mayTakeBack(&window, window.session(), u"Ls_Pos"_s))
+        throw Refused(); // money leaves the drawer, as for a refund
 }
 
 void checkPassword(CardWindow &window)

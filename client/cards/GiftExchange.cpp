@@ -2,6 +2,7 @@
 
 #include "client/cards/MemberCard.h"
 #include "client/shell/BillBackups.h"
+#include "client/shell/CardPassword.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
@@ -48,6 +49,8 @@ void check(WorkSheet &sheet)
         throw Refused(u"请重新填写会员卡,会员卡内码为空!"_s);
     if (head.text(u"jifen").toDouble() < pointsNeeded(sheet))
         throw Refused(u"积分不够，不能兑奖，请攒够积分再兑奖！"_s);
+    if (!holderAgrees(&sheet, sheet.session(), head.text(u"CardID")))
+        throw Refused();
     // The gifts are for who pays, also when another card was there first.
     sheet.session().database().run(
         u"update tmp_GiftExchange set cardid = :CardID where GuidLock = :GuidLock"_s, sheet.known());

@@ -173,6 +173,11 @@ private slots:
         });
         enterRecord(nullptr, session, cards, { .id = id });
         QCOMPARE(value(u"select AskPassword from Base_Info_Card where CardID = '%1'"_s.arg(id)), u"是"_s);
+
+        Dataset card(session.database());
+        card.open(u"select * from Base_Info_Card where CardID = :id"_s, { { u"id"_s, id } });
+        const Answer supervisor(u"高级口令认证"_s, u"Esc"_s); // its money would go with it
+        QVERIFY_THROWS_EXCEPTION(Refused, memberCards(session).beforeDelete(card));
     }
 
     void rebate()

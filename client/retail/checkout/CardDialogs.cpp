@@ -1,7 +1,7 @@
 #include "client/retail/checkout/CardDialogs.h"
 
+#include "client/shell/CardPassword.h"
 #include "client/shell/GoodsScan.h"
-#include "client/shell/Passwords.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/shell/Speech.h"
@@ -152,14 +152,9 @@ private:
 
     bool asksPassword() const { return m_card.value(u"AskPassword").toString() == u"是"; }
 
-    // A card that never got one of its own has that of all new cards.
     void checkPassword()
     {
-        const QString own = m_card.value(u"mima").toString(), typed = m_password->fields().text(u"mima"),
-                      ofNewCards = m_session.setting(u"零售控制"_s, u"会员卡初始密码"_s);
-        const bool fits = own.isEmpty() ? !typed.isEmpty() && typed == ofNewCards
-                                        : passwordFits(own, typed, m_session.setting(u"系统信息"_s, u"职员密码密钥"_s));
-        if (!asksPassword() || fits)
+        if (!asksPassword() || cardPasswordFits(m_session, m_card, m_password->fields().text(u"mima")))
             return;
         say(u"密码错误，请重新输入"_s);
         m_password->fields().setText(u"mima", {});

@@ -79,6 +79,19 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // It leaves the drawer like that of a refund.
+    void paidOut()
+    {
+        const QString before = card(u"ye"_s);
+        const std::unique_ptr<QWidget> window = open(session, u"FrmCardValueManage"_s);
+        enter(u"7WWW00003"_s, u"-5"_s);
+        static_cast<CardWindow *>(window.get())->fields().setText(u"Remark", u"退卡"_s);
+        const Answer notice(u"请注意"_s), lacks(u"没有退货权限"_s), nobody(u"高级口令认证"_s, u"Esc"_s);
+        press(u"Return"_s);
+        QCOMPARE(card(u"ye"_s), before);
+        static_cast<CardWindow *>(window.get())->fields().setStored();
+    }
+
     // The money is on the card, but the connection is lost before the window has read it again. She presses once more.
     void toppedUpOnce()
     {
@@ -277,8 +290,21 @@ private slots:
             const Answer gone(u"删除成功"_s);
             sheet->commands().action(u"remove")->trigger();
         }
+        shop.database().run(
+            u"update Base_Info_Card set AskPassword = '是', mima = :mima where CardCode = '6WWW00001'"_s,
+            { { u"mima"_s, storedPassword(u"2468"_s) } });
         {
-            const Answer sure(u"确定兑奖商品都填写正确吗？"_s, u"Tab, Return"_s), done(u"礼品兑换完成!"_s);
+            const Answer holder(u"会员卡密码"_s, u"Esc"_s);
+            press(u"Alt+D"_s);
+        }
+        QCOMPARE(sheet->lines().count(), 1);
+        {
+            const Answer holder(u"会员卡密码"_s,
+                [] {
+                    type(u"2468"_s);
+                    press(u"Alt+Z"_s);
+                }),
+                sure(u"确定兑奖商品都填写正确吗？"_s, u"Tab, Return"_s), done(u"礼品兑换完成!"_s);
             press(u"Alt+D"_s);
         }
         QCOMPARE(number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s), 0.0);
