@@ -156,6 +156,7 @@ void HeadsAndLines::run(const QString &command)
         remove();
     } else if (command == u"removeLine") {
         m_lineRows.remove();
+        m_session.log(m_kind.title, u"删除明细: "_s + m_headRows.text(m_kind.key));
     } else if (command == u"save") {
         const bool hasTyped = m_lineRows.isEditing();
         settle();
@@ -440,6 +441,7 @@ void HeadsAndLines::remove()
     for (int row = 0; row < m_headRows.count(); ++row)
         if (const QString key = m_headRows.textAt(row, m_kind.key); keys.contains(key))
             throw Refused(key + u" 已被使用，没有删除。"_s);
+    m_session.log(m_kind.title, u"删除: "_s + keys.join(u' '));
     if (removal.then)
         for (const Values &head : heads)
             removal.then(head);

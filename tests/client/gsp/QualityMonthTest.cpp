@@ -175,6 +175,8 @@ private slots:
         press(u"Alt+D"_s);
         QCOMPARE(value(u"select count(*) from GSP_jxqcx_mxls"_s), u"0"_s);
         QCOMPARE(records->heads().dataset()->count(), 0);
+        const QString log = value(u"select UserOperation from S_Logs order by RowID desc limit 1"_s);
+        QVERIFY2(log.startsWith(u"删除: "), qPrintable(log)); // an inspector asks who it was
     }
 
     // The word processor is a stand-in that writes into the file.
