@@ -42,12 +42,9 @@ void Tdj_design_frm::run(const QString &name)
     const QString last = lastLine();
     if (!runDocumentCommand(name, m_document, m_clerk))
         sayNotYet(commands().action(name)->text());
-    if (m_head->field(u"isjs")) { // what was brought in may be paid
-        if (m_document.head().isYes(u"isjs"))
-            openPayment(m_document.reversed.isEmpty());
-        else
-            payAtOnce();
-    }
+    if (m_head->field(u"isjs"))
+        keepPayment();
+    m_document.storeHead();
     if (m_grid) // what is taken back gets no further lines
         m_grid->setMayAppend(m_definition.mayAppend() && m_document.reversed.isEmpty());
     if (!m_definition.hasLines() || lastLine() != last)

@@ -134,7 +134,7 @@ void Tdj_design_frm::makeHead()
     group.onEnd = [this] { goToLines(); };
     if (Field *const atOnce = group.field(u"isjs")) {
         atOnce->onEdited = [this] { guarded(this, [this] { payAtOnce(); }); };
-        payAtOnce();
+        keepPayment();
     }
     chooseOneOf(u"GSP_Agree_QS", u"GSP_Disagree_QS");
     chooseOneOf(u"enterprisetype", u"jingyinqy");
@@ -230,7 +230,7 @@ void Tdj_design_frm::followTyping()
     connect(&m_document.lines(), &Dataset::rowsRemoved, later, count); // Esc
 }
 
-// The lines come back in the next window of this type, with the one that is being typed. What stands in the head alone
+// It comes back in the next window of this type, with the line that is being typed. What stands in the head alone
 // is lost, an approval too, and so are lines that only change or take back a saved document: it is free for others at
 // once.
 void Tdj_design_frm::closeEvent(QCloseEvent *event)
@@ -240,6 +240,7 @@ void Tdj_design_frm::closeEvent(QCloseEvent *event)
         if (comesBack) {
             m_head->fields().collect();
             m_document.lines().settle();
+            m_document.storeHead();
         } else if (m_head->fields().isTyping() || !m_document.isBlank()) {
             throw Refused(m_definition.title());
         }
@@ -368,6 +369,15 @@ void Tdj_design_frm::payAtOnce()
     m_document.head().set({ { u"isjs"_s, isPaid ? u"是"_s : u"否"_s }, { u"jsfsbh"_s, isPaid ? QString() : u"无"_s },
         { u"jsfsmch"_s, isPaid ? QString() : u"无"_s }, { u"sjsz"_s, isPaid ? m_document.amountToPay() : u"0.00"_s } });
     openPayment(isPaid);
+}
+
+// What was brought in may be paid.
+void Tdj_design_frm::keepPayment()
+{
+    if (m_document.head().isYes(u"isjs"))
+        openPayment(m_document.reversed.isEmpty());
+    else
+        payAtOnce();
 }
 
 void Tdj_design_frm::openPayment(bool isPaid)

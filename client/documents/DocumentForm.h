@@ -36,6 +36,7 @@ private:
     void addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut = {});
 
     void payAtOnce(); // 现结
+    void keepPayment();
     void openPayment(bool isPaid); // how, and how much
     void showHead(const QString &name);
     void goToLines();

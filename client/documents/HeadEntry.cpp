@@ -27,6 +27,7 @@ void HeadEntry::wanted(const QString &box)
         return;
     remember();
     m_lookUp.wanted(box);
+    m_document.typedInto.insert(box.toLower());
     dropOwnSignatures(m_document);
     finish(box);
 }

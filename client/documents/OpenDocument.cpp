@@ -1,6 +1,8 @@
 #include "client/documents/OpenDocument.h"
 
 #include "client/documents/HeadWords.h"
+#include "client/documents/Pull.h"
+#include "client/documents/Signatures.h"
 #include "client/files/Files.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
@@ -69,30 +71,26 @@ Query OpenDocument::changeOf(int row, const Values &values) const
         line };
 }
 
-void OpenDocument::beginFirst() { begin(true); }
-
-void OpenDocument::beginNext() { begin(false); }
-
-void OpenDocument::begin(bool isFirst)
+void OpenDocument::beginFirst()
 {
-    Database &database = m_session.database();
-    database.transaction([&] {
-        m_id = nextNumber(m_session, u"LGZ"_s);
-        m_guid = QUuid::createUuid().toString();
-        const Values lost = isFirst ? ofLostOnes() : Values();
-        QList<Query> steps{ hold() };
-        if (isFirst)
-            steps += clearUp(lost);
-        steps += {
-            u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs, draft) "
-            "values (:gzid, :clientid, '临时挂账', :key, coalesce(current_setting('documents.draft', true), ''))"_s,
-            { { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } }
-        };
-        steps += writeHead();
-        if (isFirst && m_definition.hasLines())
-            steps += adoptLines(lost);
-        database.runTogether(steps);
-    });
+    const Values lost = lostHead();
+    begin(lost);
+    copyHead(*this, lost);
+    dropOwnSignatures(*this);
+}
+
+void OpenDocument::beginNext() { begin({}); }
+
+void OpenDocument::begin(const Values &lost)
+{
+    m_id = lost.isEmpty() ? nextNumber(m_session, u"LGZ"_s) : lost.value(u"gzid").toString();
+    m_guid = lost.isEmpty() ? QUuid::createUuid().toString() : lost.value(u"guid").toString();
+    const Values own{ { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } };
+    m_session.database().runTogether({ hold(),
+        { u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs) values (:gzid, :clientid, '临时挂账', :key) "
+          "on conflict do nothing"_s,
+            own },
+        { u"delete from tmp_dj_mast where gzid = :gzid"_s, own }, writeHead() });
     openDocuments() += m_id;
     typedInto.clear();
     giveInitialValues();
@@ -129,7 +127,7 @@ Query OpenDocument::hold() const
 
 Values OpenDocument::ofLostOnes() const
 {
-    Values values{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() }, { u"gzid"_s, m_id } };
+    Values values{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } };
     QStringList open = openDocuments();
     const Rows others = m_session.database().run(
         u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key "
@@ -141,12 +139,13 @@ Values OpenDocument::ofLostOnes() const
     return values;
 }
 
-// What lost windows of this type have left at this workstation. Lines must not come back that are stored: by a save, or
-// because they only changed or took back a saved document. The others go on with their draft.
-QList<Query> OpenDocument::clearUp(const Values &lost) const
+// What a lost window of this type has left at this workstation goes on with its head, its files and its draft. Lines
+// must not come back that are stored: by a save, or because they only changed or took back a saved document.
+Values OpenDocument::lostHead() const
 {
+    const QString lost = u"r.clientid = :clientid and r.djbhbs = :key and r.gzid <> all (cast(:open as text[]))"_s,
+                  lines = m_definition.workTable();
     QList<Query> steps;
-    const QString which = u"clientid = :clientid and djbhbs = :key and gzid <> all (cast(:open as text[]))"_s;
     if (m_definition.hasLines())
         steps += { uR"(
             delete from %1 where gzid in (
@@ -155,26 +154,23 @@ QList<Query> OpenDocument::clearUp(const Values &lost) const
                     or exists (select from tmp_dj_mast m where m.gzid = r.gzid
                                and (m.fieldname = 'chonghdjbh' and m.fieldvalue <> ''
                                     or m.fieldname = 'djbh' and m.fieldvalue not like '%草稿')))))"_s.arg(
-                       m_definition.workTable(), which),
-            lost };
-    if (m_definition.hasLines()) { // the files that wait for a number come back with their lines
-        steps += { uR"(
-            select set_config('documents.draft', coalesce(max(draft), ''), true)
-            from dj_gzrec r where %2 and exists (select from %1 l where l.gzid = r.gzid))"_s.arg(
-                       m_definition.workTable(), which),
-            lost };
-        Values files = lost;
-        files.set(u"guid"_s, m_guid);
-        steps += { uR"(
-            update S_PictureLibrary_File set ObjectID = :guid where ObjectID in (
-                select m.fieldvalue from tmp_dj_mast m where m.fieldname = 'guid'
-                    and m.gzid in (select gzid from dj_gzrec where %2)
-                    and exists (select from %1 l where l.gzid = m.gzid)))"_s.arg(m_definition.workTable(), which),
-            files };
-    }
-    steps += { u"delete from tmp_dj_mast where gzid in (select gzid from dj_gzrec where %1)"_s.arg(which), lost };
-    steps += { u"delete from dj_gzrec where "_s + which, lost };
-    return steps;
+            lines, lost) };
+    const QString empty = m_definition.hasLines()
+        ? u"%1 and not exists (select from %2 l where l.gzid = r.gzid)"_s.arg(lost, lines)
+        : lost;
+    steps += { u"delete from tmp_dj_mast where gzid in (select r.gzid from dj_gzrec r where %1)"_s.arg(empty) };
+    steps += { u"delete from dj_gzrec r where "_s + empty };
+    steps += {
+        u"select fieldname, fieldvalue from tmp_dj_mast where gzid = (select max(r.gzid) from dj_gzrec r where %1)"_s
+            .arg(lost)
+    };
+    const Values known = ofLostOnes();
+    for (Query &step : steps)
+        step.values = known;
+    Values head;
+    for (const QList<Rows> answers = m_session.database().runTogether(steps); const Rows::Row box : answers.last())
+        head.set(box.text(u"fieldname"), box.value(u"fieldvalue"));
+    return head;
 }
 
 QString OpenDocument::drafts() const { return m_definition.hasLines() ? u"caogaohz"_s : u"caogaohz_djgsp"_s; }
@@ -235,16 +231,6 @@ Query OpenDocument::writeHead() const
         from jsonb_populate_recordset(null::tmp_dj_mast, cast(:boxes as jsonb)) b)"_s,
         { { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() },
             { u"boxes"_s, asText(rows) } } };
-}
-
-Query OpenDocument::adoptLines(const Values &lost) const
-{
-    return { uR"(
-        update %1 l set gzid = :gzid, dj_sn = n.place
-        from (select gzid, dj_sn, row_number() over (order by gzid, dj_sn) - 1 as place from %1
-              where clientid = :clientid and gzid <> all (cast(:open as text[]))) n
-        where (l.gzid, l.dj_sn) = (n.gzid, n.dj_sn))"_s.arg(m_definition.workTable()),
-        lost };
 }
 
 QString OpenDocument::initialText(const Rows::Row &field) const

@@ -35,7 +35,7 @@ public:
     bool lacksLines() const; // but for one that is only begun
     void followDay(); // after midnight a blank one is of the new day; one that is begun keeps its own
 
-    void beginFirst(); // the first one of a window takes over the lines that a lost window has left
+    void beginFirst(); // the first one of a window goes on with what a lost window has left, if it has lines
     void beginNext(); // a further one
     void discard(); // all of it
     void dropLines(); // its lines, and that they take others back
@@ -54,12 +54,11 @@ public:
     QSet<QString> typedInto; // lines by RowGuid, boxes by name: what was pulled in can be pulled again, but not this
 
 private:
-    void begin(bool isFirst);
+    void begin(const Values &lost);
     Query hold() const;
     Values ofLostOnes() const;
-    QList<Query> clearUp(const Values &lost) const;
+    Values lostHead() const;
     Query writeHead() const;
-    Query adoptLines(const Values &lost) const;
     void takeTotals(const Rows &answer);
     void giveInitialValues();
     bool isUntouched() const;

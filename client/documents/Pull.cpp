@@ -26,8 +26,32 @@ Values asLine(const Values &source, const PullRules &rules)
     return line;
 }
 
+// Whether what is brought in fills this box of the head.
+bool isTaken(OpenDocument &document, const QString &box, const CopyRules &rules)
+{
+    return document.head().has(box) && !ownBoxes.contains(box, Qt::CaseInsensitive)
+        && !rules.keptBoxes.contains(box, Qt::CaseInsensitive);
+}
+
+void mustMayReplaceHead(OpenDocument &document, Clerk &clerk, const Values &head, const CopyRules &rules)
+{
+    QStringList taken;
+    bool loses = false;
+    for (const Values::Value &each : head) {
+        if (!isTaken(document, each.name, rules))
+            continue;
+        const QString box = each.name.toLower(), text = document.text(box);
+        taken += box;
+        loses |= document.typedInto.contains(box) && !text.isEmpty() && text != each.value.toString().trimmed();
+    }
+    if (loses && clerk.ask(u"已录入的内容将被替换，确定要提取吗？"_s, {}) != true)
+        throw Refused();
+    for (const QString &box : std::as_const(taken))
+        document.typedInto.remove(box);
+}
+
 // What came from another document is there to be brought in again.
-void mustMayReplace(OpenDocument &document, Clerk &clerk)
+void mustMayReplaceLines(OpenDocument &document, Clerk &clerk)
 {
     const Dataset &lines = document.lines();
     int typed = 0;
@@ -92,8 +116,7 @@ void copyHead(OpenDocument &document, const Values &source, const CopyRules &rul
 {
     Dataset &head = document.head();
     for (const Values::Value &each : source)
-        if (head.has(each.name) && !ownBoxes.contains(each.name, Qt::CaseInsensitive)
-            && !rules.keptBoxes.contains(each.name, Qt::CaseInsensitive))
+        if (isTaken(document, each.name, rules))
             head.set(each.name, each.value.toString().trimmed());
 }
 
@@ -124,8 +147,10 @@ void pullInto(
     const QString reversed = document.reversed;
     if (hasLines)
         open.settle(); // may ask; inside the transaction nothing does
+    else
+        mustMayReplaceHead(document, clerk, head, rules.copy);
     if (hasLines && rules.replaces && reversed.isEmpty())
-        mustMayReplace(document, clerk);
+        mustMayReplaceLines(document, clerk);
     if (hasLines && !rules.replaces && reversed.isEmpty() && !open.isEmpty())
         mustBeForTheSame(document, head, rules.copy);
     try {

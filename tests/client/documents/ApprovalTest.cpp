@@ -120,6 +120,26 @@ private slots:
         QVERIFY(!form.close());
     }
 
+    // A saved registration that is taken up to be changed doesn't replace another one that is being typed unasked.
+    void typedBeforeAChange()
+    {
+        KeyedDocument saved(session, u"603"_s);
+        fillRequired(saved);
+        saved.save();
+        KeyedDocument typed(session, u"603"_s);
+        typed.type(u"spmch"_s, u"板蓝根颗粒"_s);
+        typed.clerk.answer = false;
+        QVERIFY_THROWS_EXCEPTION(Refused, typed.command(u"kpdanjuxg"_s));
+        QCOMPARE(typed.document.text(u"spmch"), u"板蓝根颗粒"_s);
+        typed.clerk.answer = true;
+        typed.command(u"kpdanjuxg"_s);
+        QCOMPARE(typed.document.text(u"spmch"), u"样品"_s);
+        typed.clerk.said.clear();
+        typed.command(u"kpdanjuxg"_s); // nothing was typed since
+        QCOMPARE(typed.clerk.said, QStringList());
+        typed.document.discard();
+    }
+
     // Two take up the same registration; only one approval comes of it. Once that is deleted, there can be another one.
     void takenOnce()
     {

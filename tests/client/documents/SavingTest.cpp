@@ -428,6 +428,7 @@ private slots:
         std::unique_ptr<Database> other = otherClient(u"hers"_s);
         run(u"insert into dj_gzrec (gzid, clientid, djbhbs) values ('hers', :client, 'JHF110')"_s,
             { { u"client"_s, session.clientId() } });
+        run(u"insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('hers', 'gzid', 'hers'), ('hers', 'guid', 'hers')"_s);
         run(u"insert into tmp_dj_JHF110 (gzid, clientid, dj_sn) values ('hers', :client, 1)"_s,
             { { u"client"_s, session.clientId() } });
         KeyedDocument mine(session, u"110"_s);
@@ -928,22 +929,24 @@ private slots:
         checkBooks();
     }
 
-    // Lines that a lost window has left come back, those of a stored document don't.
+    // What a lost window has left comes back, each document by itself with its head; the lines of a stored one don't.
     void leftOverLines()
     {
         {
-            KeyedDocument lost(session, u"120"_s);
+            KeyedDocument lost(session, u"120"_s), other(session, u"120"_s);
             fill(lost);
             run(u"insert into S_PictureLibrary_File (ObjectID, CertificateName) values (:guid, '随货同行单')"_s,
                 { { u"guid"_s, lost.document.guid() } });
+            fill(other, u"7"_s);
+            other.type(u"danwbh"_s, u"01010002"_s);
         }
         {
-            KeyedDocument found(session, u"120"_s);
+            KeyedDocument other(session, u"120"_s), found(session, u"120"_s);
+            QCOMPARE(other.document.text(u"danwbh") + other.document.lines().text(u"shl"), u"010100027"_s);
+            other.document.discard();
             QCOMPARE(found.document.lines().count(), 1);
-            found.type(u"danwbh"_s, u"01010001"_s);
-            found.type(u"huowname"_s, u"常温库"_s);
             found.document.lines().append();
-            QCOMPARE(found.document.lines().integer(u"dj_sn"), 1);
+            QCOMPARE(found.document.lines().integer(u"dj_sn"), 2);
             found.document.lines().cancel();
             const QString number = SaveRoute(found.document, found.clerk).save();
             QCOMPARE(one(u"select ObjectID from S_PictureLibrary_File where CertificateName = '随货同行单'"_s), number);
