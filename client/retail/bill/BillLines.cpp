@@ -466,13 +466,14 @@ void BillLines::keepPrices()
     m_rows.follow(m_written);
 }
 
-void BillLines::priceAnew(bool alsoTyped)
+void BillLines::priceAnew(bool alsoTyped, bool says)
 {
     dropUnfinished();
     OnCounter goods = alsoTyped ? goodsAt(100) : this->goods();
     price(goods);
     write(goods);
-    say(goods, goods.articles());
+    if (says)
+        say(goods, goods.articles());
 }
 
 void BillLines::welcomeBack()

@@ -52,7 +52,7 @@ public:
     void add(const Rows &goods, const Values &also = {});
 
     // After a card was shown or taken back. What the cashier has set may stay.
-    void priceAnew(bool alsoTyped = false);
+    void priceAnew(bool alsoTyped = false, bool says = true);
     void keepPrices(); // where the card would change them, as if the cashier had set them
     // Goods that have waited are in the bill again, and cost what they do now. What can't be sold like that any more
     // leaves it.

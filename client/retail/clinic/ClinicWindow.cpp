@@ -290,7 +290,7 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
             warnOfAnother();
         return true;
     }
-    m_prescription->dropCard();
+    m_prescription->dropCard(card.isEmpty() ? BillScreen::Next::NoCard : BillScreen::Next::Card);
     writeHead();
     if (!card.isEmpty())
         m_prescription->takeCard();

@@ -451,10 +451,10 @@ void BillScreen::takeScan(const QString &code)
 void BillScreen::takeHead(Field &field)
 {
     const QString name = field.name(), typed = field.text();
-    if (isCard(name))
-        dropCard();
     static_cast<QLineEdit *>(field.widget())->selectAll(); // when it is refused, what comes next replaces it
     bool isTaken = typed.isEmpty();
+    if (isTaken && isCard(name))
+        dropCard();
     try {
         isTaken = isTaken || lookUpHead(name, typed, true);
     } catch (...) {
@@ -489,7 +489,7 @@ void BillScreen::keepRefused(Field &field, const QString &typed)
     field.setModified(true);
     static_cast<QLineEdit *>(field.widget())->selectAll();
     m_head.row().set(field.name(), QString());
-    m_head.forgetCard();
+    dropCard();
 }
 
 // Fills the head with what the text of one of its fields stands for. False when there is nothing to find, or the
@@ -513,7 +513,7 @@ bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
     if (!chosen)
         return false;
     if (isCard(field))
-        dropCard();
+        dropCard(Next::Card);
     for (const Values::Value &each : *chosen)
         if (Field *const target = m_headFields->field(each.name)) {
             target->setModified(false);
@@ -546,7 +546,7 @@ void BillScreen::takeCard()
     tell(this, (std::exchange(m_warnings, {}) << done).join(u"\n\n"_s), Sign::Info); // one box for all
 }
 
-void BillScreen::dropCard()
+void BillScreen::dropCard(Next next)
 {
     const bool hadCard = m_head.buyer().isMember();
     m_head.forgetCard();
@@ -554,5 +554,5 @@ void BillScreen::dropCard()
         return;
     m_lines.dropUnfinished();
     m_lines.store();
-    m_lines.priceAnew();
+    m_lines.priceAnew(false, next == Next::NoCard);
 }

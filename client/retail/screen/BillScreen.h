@@ -56,7 +56,8 @@ public:
     void leavePayment(); // goods have been taken off the bill
     bool takeCard(const QString &code); // that was scanned where goods belong
     void takeCard(); // the head has another one: prices may change
-    void dropCard(); // and so do those that it gave
+    enum class Next { NoCard, Card }; // then that one's prices are told, not those without any
+    void dropCard(Next next = Next::NoCard); // and so do those that it gave
     void forgetCustomer(); // the goods are gone
     void giveUpGoods(); // all of them
     // The customer of a bill that has waited; see BillHead. Its goods follow: lines().welcomeBack().

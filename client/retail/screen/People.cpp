@@ -138,7 +138,7 @@ void addCard(BillScreen &screen)
         return;
     const Rows card = screen.session().database().run(
         u"select CardCode, CardName, jifen from Base_Info_Card where CardID = :id"_s, { { u"id"_s, id } });
-    screen.dropCard();
+    screen.dropCard(BillScreen::Next::Card);
     screen.head().row().set(card.first().values());
     screen.takeCard();
     screen.focusGoods();

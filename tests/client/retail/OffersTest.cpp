@@ -102,13 +102,13 @@ private slots:
         press(u"Return"_s);
         scan(u"01020011"_s);
         QCOMPARE(paid(), 3 * 11.5 + 6.6 + 12.6);
-        {
+        for (const QString &card : { u"6WWW00001"_s, u"6WWW00002"_s }) { // nobody was without one in between
             const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
             press(u"F3"_s);
-            scan(u"6WWW00001"_s);
+            scan(card);
             QTest::qWait(20);
+            QTRY_COMPARE(paid(), 2 * 10 + 11.5 + 6.5 + 12.0);
         }
-        QTRY_COMPARE(paid(), 2 * 10 + 11.5 + 6.5 + 12.0);
     }
 
     // Three pieces in one line, in three, and in four of which one goes back.
