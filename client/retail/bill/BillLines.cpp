@@ -212,12 +212,13 @@ void BillLines::checkCopies()
     if (copies <= 1)
         return;
     m_counter.hint(u"购买份数:%1份"_s.arg(formatted(copies)));
-    const double each = quantity / copies,
-                 all = inBill(m_rows.currentRow()) / copies; // an offer or a batch may have split them
-    if (each != std::floor(each) && all != std::floor(all))
+    const int decimals = m_rows.text(u"gsp_yshshx") == u"中药" ? 2 : 0; // herbs are weighed, see doses_fit
+    const auto isWhole
+        = [&](double pieces) { return rounded(rounded(pieces / copies, decimals) * copies) == rounded(pieces); };
+    if (!isWhole(quantity) && !isWhole(inBill(m_rows.currentRow()))) // an offer or a batch may have split them
         throw FieldRefused(u"shl"_s,
             u"购买数量填写有误,请注意填写购买数量应是: 购买数量 =  单份数量 * %1份!"_s.arg(formatted(copies)));
-    m_counter.warn(u"请注意购买数量是单份数量的 %1 倍!"_s.arg(formatted(each)));
+    m_counter.warn(u"请注意购买数量是单份数量的 %1 倍!"_s.arg(formatted(quantity / copies)));
 }
 
 // A number that is too large can be typed anew. One piece more can't become less: without it the next one is scanned.
@@ -421,9 +422,9 @@ void BillLines::setCopies(double copies)
         write(goods, goods.articles());
         say(goods, goods.articles());
     } catch (const Refused &) {
-        putBack(lines);
         m_head.row().set(u"copys", before);
         m_head.row().post();
+        putBack(lines);
         throw;
     }
 }

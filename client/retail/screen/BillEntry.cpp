@@ -368,8 +368,9 @@ void BillScreen::showTotals()
     showTotals(totals);
     if (totals.count > 0 && totals.paid == 0)
         m_head.row().set(u"copys", 1);
-    if (m_head.copies() > 1)
-        hint(u"购买份数:%1份"_s.arg(formatted(m_head.copies())));
+    const QString doses = u"购买份数:"_s;
+    if (m_head.copies() > 1 || m_hint->text().startsWith(doses)) // it may say how many there were
+        hint(doses + formatted(m_head.copies()) + u'份');
 }
 
 void BillScreen::chooseFromList(const QString &column)

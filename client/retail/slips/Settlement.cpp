@@ -14,6 +14,7 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Scans.h"
 
+#include <QAbstractItemView>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -96,6 +97,9 @@ void TLs_huajia_jiesuan::makeLists()
     m_slipGrid->setColumns(
         { { .field = u"xiaoph"_s, .title = u"小票号"_s, .width = 170 }, { u"xshy2"_s, u"销售员"_s, 84 } });
     m_slipGrid->setDataset(&m_slips);
+    m_slipGrid->onTaken = [this] { findChosen(); };
+    connect(
+        m_slipGrid->view(), &QAbstractItemView::clicked, this, [this] { commanded(this, [this] { findChosen(); }); });
     m_grid = new Grid;
     m_grid->setDataset(&m_lines);
 
@@ -175,9 +179,20 @@ void TLs_huajia_jiesuan::find()
                                             : u"找到多个单子，请检查输入单号是否正确！"_s);
     }
     showFound(found);
-    if (!typed.isEmpty()) // or one Enter too many would take the next customer's money for it
-        m_fields->setText(u"xiaoph", m_number->text()); // slips of several stations end alike
-    m_settle->setFocus();
+    m_fields->setText(u"xiaoph", m_number->text()); // slips of several stations end alike
+    if (typed.isEmpty()) // the only one; one Enter too many mustn't take the next customer's money for it
+        m_fields->focusFirst();
+    else
+        m_settle->setFocus();
+}
+
+// Who has found one already only looks at the others.
+void TLs_huajia_jiesuan::findChosen()
+{
+    if (!m_fields->text(u"xiaoph").isEmpty())
+        return;
+    m_fields->setText(u"xiaoph", m_slips.text(u"xiaoph"));
+    find();
 }
 
 void TLs_huajia_jiesuan::showFound(const Slips &found)

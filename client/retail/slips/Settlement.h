@@ -31,6 +31,7 @@ private:
     Slips slipsEndingWith(const QString &digits) const;
     void checkNotStopped(const QString &digits) const;
     void find();
+    void findChosen();
     void showFound(const Slips &found);
     void settle();
     QList<Rows> refresh(const QList<Query> &also = {});

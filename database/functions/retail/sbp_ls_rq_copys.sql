@@ -22,11 +22,12 @@ begin
         from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh
         group by l.spid, case when l.is_xuanpihao = '是' then l.GuidPiCi end, l.cxfabh, l.zhengdankoul,
                  case when l.is_gaijia = '是' and l.zhengdankoul = 100 then l.dj end
-        having count(*) > 1 and bool_or(mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0)),
+        having count(*) > 1 and not bool_and(doses_fit(l.gsp_yshshx, l.shl, SBP_ls_rq_copys.oldcopys))),
     others as (delete from tmp_pos_mxls l using whole w where l.RowID = any (w.all) and l.RowID <> w.first)
     update tmp_pos_mxls l set (shl, msfx_TraceCode) = (w.shl, w.codes) from whole w where l.RowID = w.first;
     select goods_label(l.spid) as goods, trim_scale(l.shl) as pieces into odd from tmp_pos_mxls l
-    where l.lshh = SBP_ls_rq_copys.lshh and mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0 order by l.plh limit 1;
+    where l.lshh = SBP_ls_rq_copys.lshh and not doses_fit(l.gsp_yshshx, l.shl, SBP_ls_rq_copys.oldcopys)
+    order by l.plh limit 1;
     if found then
         perform refuse(1, format('%s现在是 %s，按份购买时每份必须是整数。请先把数量改成%s，再填写份数', odd.goods, odd.pieces,
                                  case when oldcopys = 1 then '整数' else format(' %s 的倍数', trim_scale(oldcopys)) end));

@@ -22,6 +22,15 @@ class ChangedBillTest : public QObject, OpenTill
                             "select 'CX1', 1, spid, %1, %2 from spkfk where spbh = '01020003'"_s.arg(kind)
                                 .arg(what));
     }
+    static void take(const QString &doses)
+    {
+        const Answer copies(u"填写购买份数"_s, [&doses] {
+            press(u"Ctrl+A"_s);
+            type(doses);
+            press(u"Return"_s);
+        });
+        press(u"Ctrl+F5"_s);
+    }
     // What is typed there is refused, and the checkout left.
     void refusedAtCheckout(const QString &refusal, const std::function<void()> &typing)
     {
@@ -170,31 +179,42 @@ private slots:
         offer(2, u"1, 2, 0, 100"_s);
         scan(u"01020001"_s);
         scan(refusal.startsWith(u"管制") ? u"01020007"_s : u"01020003"_s);
-        const Answer copies(u"填写购买份数"_s, [] {
-            press(u"Ctrl+A"_s);
-            type(u"5"_s);
-            press(u"Return"_s);
-        });
         const Answer refused(refusal);
-        press(u"Ctrl+F5"_s);
+        take(u"5"_s);
         QTest::qWait(20);
+        QCOMPARE(till->findChild<QLabel *>(u"hint"_s)->text(), u"购买份数:1份"_s);
         QCOMPARE(value(u"select concat_ws(' ', copys, (select sum(shl) from tmp_pos_mxls where spid <> '')) "
                        "from tmp_pos_mast where lshh = '%1'"_s.arg(till->head().serial())),
             u"1 2"_s);
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
+    // A dose of a herb may be a gram and a half.
+    void weighedDoses()
+    {
+        const auto weigh = [](const QString &grams) {
+            press(u"Up"_s);
+            type(grams);
+            press(u"Return"_s);
+        };
+        scan(u"03010001"_s);
+        weigh(u"1.5"_s);
+        take(u"7"_s);
+        QCOMPARE(till->lines().totals().quantity, 10.5);
+        {
+            const Answer told(u"单份数量的 2.25 倍"_s);
+            weigh(u"15.75"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(value(u"select trim_scale(sum(shl)) from tmp_pos_mxls where spbh = '03010001'"_s), u"15.75"_s);
+        const Answer refused(u"单份数量 * 7份"_s);
+        weigh(u"15.8"_s);
+        QTest::qWait(20);
+    }
+
     // Three doses of two articles, then of one: back to a single dose.
     void dosesAfterADeletion()
     {
-        const auto take = [](const QString &doses) {
-            const Answer copies(u"填写购买份数"_s, [&doses] {
-                press(u"Ctrl+A"_s);
-                type(doses);
-                press(u"Return"_s);
-            });
-            press(u"Ctrl+F5"_s);
-        };
         scan(u"01020001"_s);
         scan(u"01020003"_s);
         take(u"3"_s);

@@ -8,6 +8,8 @@
 #include "platform/widgets/Grid.h"
 #include "tests/client/retail/OpenTill.h"
 
+#include <QTableView>
+
 struct Computer
 {
     QTemporaryDir folder;
@@ -240,6 +242,31 @@ private slots:
         pay();
         QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
         QCOMPARE(faults(), QString());
+    }
+
+    // The only slip is found without a number, one of several by a click.
+    void foundWithoutNumber()
+    {
+        turnTo(*station);
+        scan(u"01020001"_s);
+        handOver();
+        turnTo(*settlement);
+        press(u"Return, Return"_s);
+        pay();
+        QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
+        turnTo(*station);
+        for (const QString &code : { u"01020001"_s, u"01020003"_s }) {
+            scan(code);
+            handOver();
+        }
+        turnTo(*settlement);
+        press(u"Alt+R"_s);
+        const auto *const slips = settlement->findChildren<QTableView *>().last();
+        for (const int row : { 1, 0 }) {
+            click(slips->viewport(), slips->visualRect(slips->model()->index(row, 0)).center());
+            pay();
+            QCOMPARE(value(u"select sshje from retmast order by lshh desc limit 1"_s), row ? u"6.8"_s : u"16.8"_s);
+        }
     }
 
     // The next customer's goods and slip are scanned while this one tells his name.
