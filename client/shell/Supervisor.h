@@ -6,5 +6,7 @@ class Session;
 
 // Somebody with the right 20010 allows what the cashier may not do alone. `function` is the till's in the menu.
 bool supervisorAllows(QWidget *at, Session &session, const QString &function);
+// A discount of somebody who sells herbs only another one who knows them.
+bool supervisorAllowsDiscount(QWidget *at, Session &session, const QString &function);
 // Goods come back with the right 20003, or when a supervisor allows it.
 bool mayTakeBack(QWidget *at, Session &session, const QString &function);

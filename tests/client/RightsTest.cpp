@@ -100,6 +100,14 @@ private slots:
         if (screen == 2)
             scan(u"12000001000"_s); // the patient's phone number
         scan(u"01020001"_s);
+        {
+            const Answer elsewhere(u"有专门的退货模块"_s); // nobody is called to allow it
+            press(u"Return, Up"_s);
+            typeByHand(u"-1"_s);
+            press(u"Return"_s);
+            QTest::qWait(20);
+        }
+        scan(u"01020003"_s);
         QApplication::clipboard()->setText(u"-1"_s);
         {
             const Answer asks(u"你没有退货权限"_s), leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"你不可以退货"_s);

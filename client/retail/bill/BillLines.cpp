@@ -317,7 +317,7 @@ void BillLines::checkDiscounts(const OnCounter &goods)
     for (const Rows::Row line : m_written)
         allowed
             += line.isYes(u"is_gaijia") ? below(line.number(u"lshj") * line.number(u"shl"), line.number(u"sshje")) : 0;
-    if (rounded(now - allowed) <= 0 || m_counter.supervisorAllows())
+    if (rounded(now - allowed) <= 0 || m_counter.allowsDiscount())
         return;
     const QString refusal = u"折扣低于设定折扣,不准修改单价!"_s;
     if (m_rows.state() == Dataset::State::Insert)

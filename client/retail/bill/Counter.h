@@ -28,7 +28,7 @@ struct Counter
     std::function<void(const BillTotals &)> showAhead
         = [](const BillTotals &) {}; // a line that is still being written, and what the bill comes to with it
     std::function<bool(const QString &question)> ask = [](const QString &) { return false; };
-    std::function<bool()> supervisorAllows = [] { return false; }; // somebody with the right 20010 types her password
+    std::function<bool()> allowsDiscount = [] { return false; }; // somebody with the right 20010 types her password
     std::function<bool()> mayReturn
         = [] { return false; }; // asks for her too, when the cashier may not take goods back
     std::function<std::optional<Values>(const LineChoice &choice)> choose

@@ -334,8 +334,8 @@ void TFrmLs_pos_refund::refund()
     if (sale.isEmpty())
         throw Refused(u"退货小票的原单据编号不能为空!"_s);
 
-    checkLeave();
     const OpenRefund made(m_session, known());
+    checkLeave(); // now: nobody could allow what isn't taken back
     if (made.heldBack > 0) // one of two at an offer goes back: the other one costs what it does alone
         tell(this,
             u"留下的商品（包括赠品）按单独购买计价，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s

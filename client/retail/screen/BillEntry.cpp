@@ -278,8 +278,6 @@ bool BillScreen::handleGridKey(const QString &column, QKeyEvent &key)
         chooseBatch();
         return true;
     }
-    if (column == u"shl" && !mayTypeQuantity(key.text()))
-        return true;
     return column != u"shl" && column != u"dj" && typeGoods(key);
 }
 
@@ -312,8 +310,8 @@ void BillScreen::focusLastQuantity()
 // A sign is asked about at once; however else a quantity comes below zero, when its line is stored.
 bool BillScreen::mayTypeQuantity(const QString &key)
 {
-    const bool isOther = !key.isEmpty() && key.at(0).isPrint() && !key.at(0).isDigit() && key != u"."_s;
-    if (!isOther || mayReturn())
+    const bool isSign = key.normalized(QString::NormalizationForm_KC) == u'-';
+    if (!isSign || mayReturn())
         return true;
     tell(this, noReturn, Sign::Info);
     return false;

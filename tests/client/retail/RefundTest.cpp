@@ -138,7 +138,7 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
-    // The customer changes his mind at the checkout, and once more.
+    // The customer changes his mind at the checkout, and once more. That the cashier sells herbs doesn't matter here.
     void allowedOnce()
     {
         window.reset();
@@ -146,6 +146,7 @@ private slots:
         storePassword(
             shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
         shop.database().run(u"delete from S_PermissionList_gnbh_CaoZuo where gnbh = 'Ls_Pos' and CaoZuoID = '20003'"_s);
+        shop.database().run(u"update S_Info_ZhiYuan set PermissionType = '中药' where LoginName = 'yxm'"_s);
         const double left = stock(u"01020001"_s);
         scan(u"01020001"_s);
         payCash();

@@ -398,6 +398,21 @@ private slots:
             const Answer leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"折扣低于设定折扣,不准修改单价!"_s);
             press(u"Up, 3, Return"_s); // he has seen one
         }
+        const auto sells = [this](const QString &what) {
+            shop.database().run(u"update S_Info_ZhiYuan set PermissionType = '%1' where LoginName = 'yxm'"_s.arg(what));
+        };
+        sells(u"中药"_s);
+        {
+            const Answer knowsNoHerbs(u"您没有中药权限"_s), refused(u"折扣低于设定折扣,不准修改单价!"_s),
+                asks(u"高级口令认证"_s, [] {
+                    type(u"zrn"_s);
+                    press(u"Return"_s);
+                    type(u"secret"_s);
+                    press(u"Return, Return, Esc"_s);
+                });
+            setPrice(u"1"_s);
+        }
+        sells({});
         QCOMPARE(paid(), before + 10);
         const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+Del"_s);
@@ -631,9 +646,10 @@ private slots:
         {
             const Answer asks(u"你没有退货权限"_s), no(u"口令验证失败"_s), refuses(u"高级口令认证"_s, u"Escape"_s);
             QApplication::clipboard()->setText(u"-1"_s);
-            press(u"Ctrl+V, Return"_s);
+            press(u"Ctrl+V, Return, Return"_s);
         }
-        press(u"Return"_s);
+        type(u"1"_s);
+        press(u"Return, Return"_s);
         QCOMPARE(paid(), 16.8);
         payCash();
     }

@@ -19,7 +19,7 @@ Till::Till(const Connection &shop, const QString &folder, const QString &name, c
                         u"select min(spbh) from spkfk where spmch = '%1'"_s.arg(text.section(u' ', 0, 0)));
             },
         .ask = [](const QString &) { return true; },
-        .supervisorAllows = [this] { return maySellForLess; },
+        .allowsDiscount = [this] { return maySellForLess; },
         .mayReturn = [this] { return mayReturn; },
         .show = [](QStringView, const QString &) {} }
     , head(session, settings, definition)
