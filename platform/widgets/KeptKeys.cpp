@@ -34,11 +34,13 @@ void KeptKeys::drop(KeptKeys *kept)
         sending->m_keys += std::exchange(kept->m_keys, {});
         return delete kept;
     }
+    if (kept->m_keys.isEmpty())
+        return kept->end();
     sending = kept;
     qApp->installEventFilter(kept);
     kept->m_isDropped = true;
     const bool isThere = kept->m_window && kept->m_window->isVisible();
-    if (isThere && kept->m_window != QGuiApplication::focusWindow() && !kept->m_keys.isEmpty())
+    if (isThere && kept->m_window != QGuiApplication::focusWindow())
         kept->m_window->requestActivate(); // a box may have had the focus
     kept->sendNext();
 }
@@ -140,19 +142,17 @@ bool KeptKeys::isClosedByUser(QWindow *window)
     return !isClosing;
 }
 
-// One after the other: a key may open a dialog, and the next ones belong there.
+// One after the other: a key may open a dialog, and the next ones belong there. What is typed until the last one has
+// arrived is sent on, too.
 void KeptKeys::sendNext()
 {
-    if (m_keys.isEmpty()) {
-        sending = nullptr;
-        qApp->removeEventFilter(this);
-        return deleteLater();
-    }
     if (!QGuiApplication::focusWindow() && ++m_waits < 50) {
         QTimer::singleShot(10ms, this, [this] { sendNext(); });
         return;
     }
     soon(this, [this] {
+        if (m_keys.isEmpty())
+            return end();
         const std::unique_ptr<QKeyEvent> key(m_keys.takeFirst());
         sendNext();
         QWindow *const dialog = QGuiApplication::modalWindow();
@@ -168,4 +168,13 @@ void KeptKeys::sendNext()
         if (still)
             m_isSending = false;
     });
+}
+
+// It hears no key any more, also when a box keeps it from being deleted.
+void KeptKeys::end()
+{
+    if (sending == this)
+        sending = nullptr;
+    qApp->removeEventFilter(this);
+    deleteLater();
 }

@@ -36,6 +36,7 @@ private:
     bool isClosedByUser(QWindow *window);
     void add(const QString &text);
     void sendNext();
+    void end();
 
     QPointer<QWindow> m_window; // had the focus
     QList<QKeyEvent *> m_keys;

@@ -27,6 +27,7 @@ private slots:
     void longTextsFitTheScreen();
     void oneMessageForOneEvent();
     void scansArriveAfterwards();
+    void keptScanOpensTheNextBox();
     void scannedRightBefore();
     void dialogsOverATill_data();
     void dialogsOverATill();
@@ -161,6 +162,21 @@ void MessageTest::scansArriveAfterwards()
     QVERIFY(!ask(&window, u"确定要退出吗?"_s));
     QCOMPARE(askText(window.focusWidget(), u"交班口令"_s, {}), QString());
     QTRY_COMPARE(taken.size(), 4);
+}
+
+// What a box has kept is refused below it, in a box that hears its keys.
+void MessageTest::keptScanOpensTheNextBox()
+{
+    QLineEdit code;
+    connect(&code, &QLineEdit::returnPressed, &code, [&] { tellSoon(&code, u"没有此商品"_s); });
+    code.show();
+    QVERIFY(QTest::qWaitForWindowActive(&code));
+    const Answer kept(u"库存不足"_s, [] {
+        type(u"134567890123456789"_s);
+        press(u"Return, Return"_s);
+    });
+    const Answer refused(u"没有此商品"_s, u"Esc"_s);
+    tell(&code, u"库存不足"_s);
 }
 
 // The program was busy, and looks at it only now.
