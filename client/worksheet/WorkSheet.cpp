@@ -152,6 +152,8 @@ void WorkSheet::makeHead()
             connect(choice, &QComboBox::activated, this, clicked);
         else if (auto *const check = dynamic_cast<CheckField *>(field))
             connect(check, &QCheckBox::clicked, this, clicked);
+        else if (auto *const shown = qobject_cast<QLineEdit *>(field->widget()); shown && field->isReadOnly())
+            connect(shown, &QLineEdit::textChanged, this, [this] { m_stateLater.start(); }); // of a card, say
     }
     head().onEnd = [this] {
         if (m_kind.mayAppend)

@@ -279,6 +279,9 @@ private slots:
             press(u"Alt+A"_s);
         }
         scan(u"6WWW00001"_s);
+        const QString points = u"当前可用积分 "_s + QString::number(sheet->head().text(u"jifen").toDouble());
+        QTRY_VERIFY(std::ranges::any_of(
+            sheet->findChildren<QLabel *>(), [&](const QLabel *label) { return label->text().endsWith(points); }));
         press(u"Return, Return"_s); // two of the first gift
         QCOMPARE(sheet->lines().count(), 2);
         picture(window.get(), u"gifts"_s);
