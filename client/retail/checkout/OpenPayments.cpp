@@ -138,7 +138,12 @@ void OpenPayments::post(const QString &serial)
 {
     PayableBill bill(m_session.database(), serial);
     BillPosting(m_session, bill).postPrepared();
+    m_session.database().runAside(
+        { u"select SBP_ls_pos_RefundClear(:clientid, :lshh, lshh_hj => '', ktid => :ktid, fdbs => :fdbs)"_s,
+            { { u"clientid"_s, m_session.clientId() }, { u"lshh"_s, serial }, { u"ktid"_s, m_settings.tillId },
+                { u"fdbs"_s, m_session.branch().id } } });
     m_receipts.handOut(findBill(m_session, serial), say);
+    onPosted();
 }
 
 // The provider doesn't give it back, or nothing is left that it could pay for.

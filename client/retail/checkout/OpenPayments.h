@@ -18,6 +18,7 @@ public:
 
     std::function<bool()> mayAsk; // the cashier, just now
     std::function<void(const QString &text)> say;
+    std::function<void()> onPosted = [] {}; // a bill, or a refund, that no checkout has finished
 
     void look(); // every 30 seconds by itself
     void endShift(); // also those that nobody has paid in time; what is left is told

@@ -65,6 +65,12 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
         isSlip ? findSale() : findGoods();
     });
     m_display.show(u"初始", u"0.00"_s);
+    m_payments.onPosted = [this] {
+        m_lines.settle();
+        read();
+        if (m_lines.isEmpty())
+            beginAnew();
+    };
 
     session.database().runAside({ u"delete from temp_posRefundmxls where clientid = :clientid"_s, known() });
     read();
@@ -149,7 +155,7 @@ void TFrmLs_pos_refund::makeLists()
     m_lineMenu.add({ { .caption = u"导出数据(Grid)方法一"_s,
                          .work = [this] { exportGrid(m_session, *m_grid, windowTitle()); },
                          .shortcut = QKeySequence(Qt::Key_F6) },
-        { .caption = u"删除明细"_s, .work = [this] { removeLine(); } } });
+        { .caption = u"删除明细"_s, .work = [this] { removeLine(); }, .shortcut = QKeySequence(u"Ctrl+Del"_s) } });
     m_tenderGrid = new Grid;
     m_tenderGrid->setReadOnly(true);
     m_tenderGrid->setFooter(false);
@@ -327,9 +333,9 @@ void TFrmLs_pos_refund::refund()
         throw Refused(u"退货班组不能为空,请重新输入！"_s);
     }
     m_lines.settle();
+    read(); // what was waiting for an answer may be paid back by now
     if (m_lines.isEmpty())
         throw Refused(u"没有商品需要结账！"_s);
-    read();
     const Values sale = m_sale;
     if (sale.isEmpty())
         throw Refused(u"退货小票的原单据编号不能为空!"_s);

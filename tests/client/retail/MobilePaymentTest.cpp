@@ -3,10 +3,12 @@
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/checkout/CheckoutDialog.h"
+#include "client/retail/refunds/Refunds.h"
 #include "client/retail/slips/Settlement.h"
 #include "client/retail/slips/SlipStation.h"
 #include "tests/client/retail/OpenTill.h"
 
+#include <QLineEdit>
 #include <QProcess>
 #include <csignal>
 
@@ -657,6 +659,60 @@ private slots:
         QCOMPARE(stock(article), before + 1);
         QCOMPARE(book(u"现金"_s), cash);
         QCOMPARE(orders(), u"入账-16.8"_s);
+    }
+
+    // The answer comes when the cashier has left the checkout: what is paid back leaves her list by itself.
+    void givenBackLater()
+    {
+        open();
+        scan(article);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                const Answer phone(u"岚拓移动支付"_s, [&] {
+                    const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+                    scanPayment(u"13456789011"_s);
+                    QVERIFY(closes(dialog));
+                });
+                press(byPhone);
+            });
+            press(u"F12"_s);
+        }
+        mayReturn();
+        till.reset();
+        TFrmLs_pos_refund window(session);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        window.setFocus();
+        type(value(u"select right(xiaoph, 4) from retmast order by lshh desc limit 1"_s));
+        {
+            const Answer lines(u"零售退货选择"_s, u"Space, Return"_s);
+            press(u"Return, Return"_s);
+        }
+        const auto listed
+            = [this] { return number(u"select count(*) from temp_posRefundmxls where clientid <> 'X'"_s); };
+        QCOMPARE(listed(), 1);
+        installService(u"VZ_PayNew"_s, [](const QString &, const TParcel &) { return TParcel(); });
+        const Answer paidOut(u"元已经退到顾客的手机，现在完成入账"_s);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                {
+                    const Answer unknown(u"还没有结果"_s);
+                    const Answer phone(u"岚拓移动支付退款"_s, [] {
+                        press(u"Return"_s);
+                        QTest::qWait(100);
+                        press(u"Esc"_s);
+                    });
+                    press(byPhone);
+                }
+                placeServices(session);
+                press(u"Esc"_s);
+            });
+            press(u"Alt+R"_s);
+        }
+        QTRY_COMPARE(listed(), 0);
+        QTRY_COMPARE(window.findChild<QLineEdit *>(u"xiaoph"_s)->text(), QString());
+        window.close();
+        open();
     }
 
     // Only an answer about this very order pays it. What the provider refuses, it says itself.
