@@ -2,11 +2,14 @@
 
 #include "client/basedata/tables/Deleted.h"
 #include "client/shell/CodeNumbers.h"
+#include "client/shell/LowestRate.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Statement.h"
 
+#include <QApplication>
 #include <QUuid>
 
 using namespace Qt::StringLiterals;
@@ -221,18 +224,30 @@ void MasterTable::check(Dataset &row, const MasterClass &to)
         m_notice = m_kind.onFirstStore(row);
 }
 
+bool MasterTable::changesRate(const Dataset &row, const QString &rate) const
+{
+    const Rows stored = m_session.database().run(
+        u"select %1 from %2 where %3 = :id"_s.arg(quotedName(rate), quotedName(name()), quotedName(m_key)),
+        { { u"id"_s, row.text(m_key) } });
+    const QString now = row.text(rate);
+    const bool isNone
+        = now.isEmpty() || (rate == u"koul" && row.number(rate) == 100) || (rate == u"xsxde" && row.number(rate) == 0);
+    return stored.isEmpty() ? !isNone : now != stored.first().text(rate);
+}
+
 void MasterTable::refuseRates(const Dataset &row) const
 {
-    for (const QString &rate : withheldRates(m_session, name())) {
-        const Rows stored = m_session.database().run(
-            u"select %1 from %2 where %3 = :id"_s.arg(quotedName(rate), quotedName(name()), quotedName(m_key)),
-            { { u"id"_s, row.text(m_key) } });
-        const QString now = row.text(rate);
-        const bool isNone = now.isEmpty() || (rate == u"koul" && row.number(rate) == 100)
-            || (rate == u"xsxde" && row.number(rate) == 0);
-        if (stored.isEmpty() ? !isNone : now != stored.first().text(rate))
+    for (const QString &rate : withheldRates(m_session, name()))
+        if (changesRate(row, rate))
             throw Refused(u"您没有权限更改折扣率、会员等级或赊销限额!"_s);
-    }
+}
+
+// The tills ask nobody any more about a discount that stands on a card.
+void MasterTable::checkLowestRate(const Dataset &row) const
+{
+    if (const QString rate = u"koul"_s;
+        ratesAtTills(name()).contains(rate) && row.number(rate) < lowestRate(m_session) && changesRate(row, rate))
+        needSupervisor(QApplication::activeWindow(), m_session, u"Ls_Pos"_s);
 }
 
 QString MasterTable::codeFor(const MasterClass &to) const
@@ -260,6 +275,7 @@ QString MasterTable::store(Dataset &row)
 {
     m_placeholders = {};
     m_notice.clear();
+    checkLowestRate(row);
     if (m_kind.beforeStore)
         m_kind.beforeStore(row);
     const bool isNew = row.state() == Dataset::State::Insert;

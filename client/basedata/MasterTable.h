@@ -56,7 +56,9 @@ private:
     void giveDefaults(Dataset &row, const MasterClass &to) const;
     void check(Dataset &row, const MasterClass &to);
     void refuseUsedCode(const Dataset &row) const;
+    bool changesRate(const Dataset &row, const QString &rate) const;
     void refuseRates(const Dataset &row) const;
+    void checkLowestRate(const Dataset &row) const;
     QString codeFor(const MasterClass &to) const;
     QString codeOfDeleted() const;
 

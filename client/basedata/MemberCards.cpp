@@ -30,13 +30,6 @@ QString whatIsOnIt(const Session &session, const Dataset &card)
                              asMoney(now.first().number(u"ye")), formatted(now.first().number(u"jifen")));
 }
 
-void needSupervisor(Session &session)
-{
-    const QString till = u"Ls_Pos"_s;
-    if (!session.mayDo(till, u"20010"_s) && !supervisorAllows(QApplication::activeWindow(), session, till))
-        throw Refused();
-}
-
 // Whoever takes the question for its password from a card can spend what is on it.
 void checkPasswordStays(Session &session, const Dataset &card)
 {
@@ -44,7 +37,7 @@ void checkPasswordStays(Session &session, const Dataset &card)
         && !session.database()
                 .run(u"select from Base_Info_Card where CardID = :CardID and AskPassword = '是'"_s, card.values())
                 .isEmpty())
-        needSupervisor(session);
+        needSupervisor(QApplication::activeWindow(), session, u"Ls_Pos"_s);
 }
 
 } // namespace
@@ -61,7 +54,7 @@ MasterListKind memberCards(Session &session)
         .beforeDelete =
             [&session](const Dataset &card) {
                 if (!whatIsOnIt(session, card).isEmpty())
-                    needSupervisor(session);
+                    needSupervisor(QApplication::activeWindow(), session, u"Ls_Pos"_s);
             },
         .isLost = [&session](const Dataset &card) { return whatIsOnIt(session, card); } };
 }

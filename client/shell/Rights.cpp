@@ -34,13 +34,18 @@ void checkInMenu(const Session &session, const QString &function)
 
 bool mayBackUp(const Session &session) { return hasInMenu(session, u"FrmSystemOperationLog"_s); }
 
+QStringList ratesAtTills(const QString &table)
+{
+    static const QHash<QString, QStringList> rates{ { u"base_info_card"_s, { u"koul"_s, u"MemberLevel"_s } },
+        { u"base_info_yishi"_s, { u"koul"_s } } };
+    return rates.value(table.toLower());
+}
+
 QStringList withheldRates(const Session &session, const QString &table)
 {
     if (table.compare(u"mchk", Qt::CaseInsensitive) == 0)
         return hasInMenu(session, u"FrmDanWei_yfk"_s) ? QStringList() : QStringList{ u"xsxde"_s };
-    static const QHash<QString, QStringList> rates{ { u"base_info_card"_s, { u"koul"_s, u"MemberLevel"_s } },
-        { u"base_info_yishi"_s, { u"koul"_s } } };
-    const QStringList columns = rates.value(table.toLower());
+    const QStringList columns = ratesAtTills(table);
     if (columns.isEmpty())
         return {};
     for (const QString &till : { u"Ls_Pos"_s, u"Ls_pos_huajia813"_s })

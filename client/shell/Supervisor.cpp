@@ -82,3 +82,9 @@ bool mayTakeBack(QWidget *at, Session &session, const QString &function)
     tell(at, u"口令验证通过你可以退货了!"_s, Sign::Info);
     return true;
 }
+
+void needSupervisor(QWidget *at, Session &session, const QString &function)
+{
+    if (!session.mayDo(function, u"20010"_s) && !supervisorAllows(at, session, function))
+        throw Refused();
+}

@@ -10,3 +10,5 @@ bool supervisorAllows(QWidget *at, Session &session, const QString &function);
 bool supervisorAllowsDiscount(QWidget *at, Session &session, const QString &function);
 // Goods come back with the right 20003, or when a supervisor allows it.
 bool mayTakeBack(QWidget *at, Session &session, const QString &function);
+// What only somebody with the right 20010 may do. Throws when nobody allows it.
+void needSupervisor(QWidget *at, Session &session, const QString &function);

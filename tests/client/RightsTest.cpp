@@ -164,6 +164,22 @@ private slots:
         QCOMPARE(tryBoth(), std::pair(false, false));
     }
 
+    // What she asks a supervisor for at the till she can't write onto a card either.
+    void lowRateOfACard()
+    {
+        mayAlso(u"20002"_s, u"Ls_Pos"_s);
+        setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
+        open();
+        MasterTable cards(session, memberCards(session));
+        Dataset card(session.database());
+        card.open(u"select * from Base_Info_Card where CardCode = '7WWW00001'"_s);
+        card.set(u"koul", 80);
+        cards.store(card);
+        card.set(u"koul", 1);
+        const Answer supervisor(u"高级口令认证"_s, u"Esc"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, cards.store(card));
+    }
+
     // Without its password anybody could spend what is on a card.
     void passwordOfACard()
     {
@@ -191,6 +207,7 @@ private slots:
     void rebate()
     {
         setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
+        open();
         open();
         scan(u"01020001"_s); // 16.80, at least 80 % of it
         press(u"Return"_s);

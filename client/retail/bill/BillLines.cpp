@@ -2,10 +2,10 @@
 
 #include "client/definitions/Definition.h"
 #include "client/promotions/kinds/PromotionKind.h"
-#include "client/retail/bill/LowestRate.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/TillSettings.h"
+#include "client/shell/LowestRate.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"

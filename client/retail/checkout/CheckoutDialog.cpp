@@ -1,7 +1,7 @@
 #include "client/retail/checkout/CheckoutDialog.h"
 
-#include "client/retail/bill/LowestRate.h"
 #include "client/retail/bill/Refusals.h"
+#include "client/shell/LowestRate.h"
 #include "client/shell/Session.h"
 #include "client/shell/Supervisor.h"
 #include "platform/data/Format.h"

@@ -1,4 +1,4 @@
-#include "client/retail/bill/LowestRate.h"
+#include "client/shell/LowestRate.h"
 
 #include "client/shell/Session.h"
 
