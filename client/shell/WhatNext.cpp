@@ -13,6 +13,7 @@ WhatNextDialog::WhatNextDialog(QWidget *at, const QString &title)
     : QDialog(at->window(), Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint)
 {
     setWindowTitle(title);
+    takeLetters(this);
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
     all->setSpacing(look::buttonGap);

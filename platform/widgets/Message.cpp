@@ -125,6 +125,26 @@ private:
     }
 };
 
+class Letters : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *box, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const QString key = static_cast<QKeyEvent *>(event)->text().toUpper();
+        for (QPushButton *const button : box->findChildren<QPushButton *>())
+            if (!key.isEmpty() && button->text().contains(u"(&"_s + key + u')')) {
+                button->click();
+                return true;
+            }
+        return false;
+    }
+};
+
 class MessageBox : public QDialog
 {
 public:
@@ -147,7 +167,7 @@ public:
         m_buttons->setSpacing(8);
         m_buttons->addStretch();
         m_buttons->addStretch();
-        keepScansFrom(this);
+        takeLetters(this);
     }
 
     void addButton(const QString &caption, int result, bool isDefault)
@@ -172,16 +192,6 @@ protected:
     {
         if (event->position().y() <= titleHeight && windowHandle())
             windowHandle()->startSystemMove();
-    }
-
-    // Nothing is typed in here, so the letter in a caption works without Alt too.
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        const QString key = event->text().toUpper();
-        for (QPushButton *button : findChildren<QPushButton *>())
-            if (!key.isEmpty() && button->text().contains(u"(&"_s + key + u')'))
-                return button->click();
-        QDialog::keyPressEvent(event);
     }
 
 private:
@@ -256,6 +266,12 @@ void showWaiting()
 }
 
 } // namespace
+
+void takeLetters(QDialog *box)
+{
+    keepScansFrom(box);
+    box->installEventFilter(new Letters(box));
+}
 
 void wakeBelow(const QWidget *closed)
 {

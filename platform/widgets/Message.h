@@ -3,6 +3,7 @@
 #include <QString>
 #include <optional>
 
+class QDialog;
 class QWidget;
 
 enum class Sign { Info, Warning, Error };
@@ -30,6 +31,9 @@ std::optional<bool> askOrLeave(QWidget *at, const QString &text, const Question 
 // hands over its value. What follows from the same event isn't shown again. Then the focus returns to `back`.
 void tellSoon(
     QWidget *at, const QString &text, QWidget *back = nullptr, Sign sign = Sign::Warning, const QString &title = {});
+
+// For a box in which nothing is typed: the letter in a caption works without Alt too, and no code is an answer.
+void takeLetters(QDialog *box);
 
 // The window under a box that has just closed has the focus again. Some desktops forget it when two close together.
 void wakeBelow(const QWidget *closed);

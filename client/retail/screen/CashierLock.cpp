@@ -75,6 +75,7 @@ bool passwordTyped(QWidget *at, Session &session)
 Leaving askHowToLeave(QWidget *at)
 {
     Dialog dialog(at, u"系统退出提示"_s);
+    takeLetters(&dialog);
     dialog.content()->addWidget(
         look::makeLabel(u"离岗后由您继续收款；交班后由下一位收款员登录。"_s, look::Text::Message));
     Leaving answer = Leaving::Stay;

@@ -198,7 +198,7 @@ inline void restOfTheDay(AtTheTill &at, const QStringList &articles,
         press(u"F12"_s);
     });
     step(u"hand the shift over"_s, 4, [&] {
-        const Answer leaving(u"系统退出提示"_s, u"Alt+J"_s), sure(u"交班锁定"_s, [] {
+        const Answer leaving(u"系统退出提示"_s, u"J"_s), sure(u"交班锁定"_s, [] {
             type(u"2468"_s);
             press(u"Return"_s);
         });
