@@ -22,16 +22,17 @@ void Receipts::handOut(const SoldBill &bill, const std::function<void(const QStr
     const bool byTemplate = m_settings.printsByTemplate, hasDrawer = !m_settings.cashBoxType.isEmpty(),
                isSlip = bill.head.first().text(u"djlx") == slipProfile.type;
     const QString done = isSlip ? u"划价单已保存"_s : u"款已收过"_s; // nobody has paid a slip yet
-    const auto attempt = [&](const std::function<void()> &work) {
+    const QString notPrinted = u"打印失败，请检查是否缺纸，打印机数据线没有接好！"_s;
+    const auto attempt = [&](const QString &failed, const std::function<void()> &work) {
         try {
             work();
         } catch (const Refused &refused) {
             if (m_settings.printsReceipt || hasDrawer) // else nobody misses it
-                say(done + u"，打印失败，请检查是否缺纸，打印机数据线没有接好！\n"_s + refused.text);
+                say(done + u'，' + failed + u'\n' + refused.text);
         }
     };
     if (hasDrawer && !byTemplate)
-        attempt([this] { OpenCashDrawerPort(m_settings.cashBoxPort); });
+        attempt(u"钱箱没有打开！"_s, [this] { OpenCashDrawerPort(m_settings.cashBoxPort); });
 
     const bool hasDoses = bill.head.first().number(u"copys") > 1;
     PrintAnswer answer = byTemplate && hasDoses ? PrintAnswer::Batch : PrintAnswer::Receipt;
@@ -46,9 +47,9 @@ void Receipts::handOut(const SoldBill &bill, const std::function<void(const QStr
     }
 
     if (answer == PrintAnswer::None || byTemplate)
-        attempt([&] { composeReceipt(m_settings, bill); }); // somebody may want it later
+        attempt(u"小票没有保存！"_s, [&] { composeReceipt(m_settings, bill); }); // somebody may want it later
     if (answer != PrintAnswer::None)
-        attempt([&] { print(bill, answer == PrintAnswer::Batch); });
+        attempt(notPrinted, [&] { print(bill, answer == PrintAnswer::Batch); });
     else if (m_settings.printsReceipt && byTemplate && hasDrawer && !isSlip)
         OpenCashDrawerByPrinter();
 }

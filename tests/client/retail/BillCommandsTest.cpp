@@ -566,6 +566,18 @@ private slots:
         QCOMPARE(till->head().row().text(u"CardName"), u"赵六"_s);
         QCOMPARE(paid(), 12.0);
     }
+
+    // The drawer's cable is out. Nothing was to be printed, so nobody looks for paper.
+    void drawerOutOfReach()
+    {
+        setUp(u"钱箱"_s, u"端口"_s, u"/dev/none"_s);
+        setUp(u"钱箱"_s, u"设备类型"_s, u"钱箱"_s);
+        open();
+        scan(u"01020001"_s);
+        const Answer told(u"款已收过，钱箱没有打开！"_s);
+        payCash();
+        QTest::qWait(20);
+    }
 };
 
 QTEST_MAIN(BillCommandsTest)
