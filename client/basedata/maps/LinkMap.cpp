@@ -174,9 +174,18 @@ void LinkMap::addLink()
 {
     if (m_owners.isEmpty() || m_things.isEmpty())
         throw Refused(u"没有记录被选择！"_s);
-    m_session.database().run(
-        u"insert into %1 (%2, %3) values (:owner, :thing)"_s.arg(m_kind.table, m_kind.owners.key, m_kind.things.key),
+    const auto isThere = [](const LinkMapKind::Side &side, const QString &key) {
+        return u"exists (select from (%1) r where r.%2 = %3)"_s.arg(side.rows, side.key, key);
+    };
+    const Rows added = m_session.database().run(u"insert into %1 (%2, %3) select :owner, :thing where "_s.arg(
+                                                    m_kind.table, m_kind.owners.key, m_kind.things.key)
+            + isThere(m_kind.owners, u":owner"_s) + u" and "_s + isThere(m_kind.things, u":thing"_s),
         { { u"owner"_s, m_owners.text(m_kind.owners.key) }, { u"thing"_s, m_things.text(m_kind.things.key) } });
+    if (added.affected() == 0) {
+        readThings();
+        readOwners(m_onlyFree);
+        throw Refused(u"所选%1或%2已被别人删除，请重新选择！"_s.arg(m_kind.owners.name, m_kind.things.name));
+    }
     if (m_kind.onlyOnce)
         readThings();
     if (!m_onlyFree) // there the owner would be gone, and the next thing be given to another

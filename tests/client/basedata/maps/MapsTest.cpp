@@ -85,6 +85,17 @@ private slots:
         QCOMPARE(count(table), 0);
     }
 
+    // A colleague has deleted the shelf since the list was read.
+    void addedTooLate()
+    {
+        shop.database().run(u"delete from jwh_vs_spid"_s);
+        const auto window = open(u"Frmjwh_vs_spid"_s);
+        shop.database().run(u"delete from Base_Info_jwh"_s);
+        const Answer gone(u"所选商品或架位号已被别人删除"_s);
+        pressButton(*window, u"添  加架位号"_s);
+        QCOMPARE(count(u"jwh_vs_spid"_s), 0);
+    }
+
     void prepayment()
     {
         const auto window = open(u"FrmDanWei_yfk"_s);
