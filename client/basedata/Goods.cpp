@@ -220,7 +220,6 @@ MasterListKind goods(Session &session)
         .codes = MasterListKind::Codes::AtOnce,
         .afterEntry = MasterListKind::AfterEntry::SameList,
         .onlyHeadOfficeDeletes = true,
-        .needsRequired = true,
         .storesColumns = false,
         .staysAfterMove = true,
         .followsRow = true,

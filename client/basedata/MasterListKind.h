@@ -24,7 +24,6 @@ struct MasterListKind
     AfterEntry afterEntry = AfterEntry::RowAlone;
     bool onlyHeadOfficeDeletes = false;
     bool isEditable = false; // in the list itself, where its layout allows it
-    bool needsRequired = false; // a row with an empty field that is marked as required isn't stored
     QString adds = QStringLiteral("增加(&A)"); // the caption of its first command
     bool prints = true;
     bool storesColumns = true; // by a command in the toolbar, not only in the menu of the list

@@ -66,7 +66,6 @@ MasterListKind partners(Session &)
     return { .first = MasterListKind::First::Few,
         .codes = MasterListKind::Codes::AtOnce,
         .onlyHeadOfficeDeletes = true,
-        .needsRequired = true,
         .followsRow = true,
         .own = u"DWI00010000"_s,
         .commands = commands,

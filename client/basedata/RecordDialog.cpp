@@ -149,11 +149,7 @@ void TPublicInfoGridAdd::save()
     m_form->fields().collect();
     if (!m_row.isEditing())
         return;
-    if (m_table.kind().needsRequired)
-        refuseMissing();
-    for (const QString &needed : { m_table.nameColumn(), m_table.codeColumn() }) // which the table refuses empty
-        if (Field *const field = m_form->field(needed); field && field->text().isEmpty())
-            m_form->fields().focus(*field);
+    refuseMissing();
     const QString notice = m_table.store(m_row);
     keepTyped(m_form->fields());
     m_lastStored = m_row.text(m_table.keyColumn());

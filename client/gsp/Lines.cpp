@@ -26,7 +26,6 @@ LineTable lineTable(Session &session, const QString &name)
             .first = MasterListKind::First::All,
             .codes = MasterListKind::Codes::Shared,
             .deletion = MasterListKind::Deletion::Remove,
-            .needsRequired = true,
             .entersSeveral = false });
 }
 

@@ -143,7 +143,6 @@ QWidget *papers(Session &session, const QString &table)
             .first = MasterListKind::First::All,
             .codes = MasterListKind::Codes::Typed,
             .deletion = MasterListKind::Deletion::Remove,
-            .needsRequired = true,
             .prints = false,
             .onNewRow = [](Dataset &row) { row.set(u"DocCode", QString()); },
             .commands = [](TPublicInfo &list) -> QList<Command> {

@@ -12,11 +12,16 @@ select djbh_new as first from SBP_ls_jifen_Update(:'id', 'LJF', 'WWW', 'A', 500,
 select expect('the same press',
               (select djbh_new from SBP_ls_jifen_Update(:'id', 'LJF', 'WWW', 'A', 500, '补积分', '尹小满', 'press 1')), :'first');
 insert into tmp_GiftExchange (GuidLock, cardid, GiftID, GiftName, shl, ExchangeJiFen)
-values ('L1', :'id', 'LPI00000002', '抽纸', 3, 100), ('L1', :'id', 'LPI00000001', '鸡蛋10枚', 1, 200);
+values ('L1', :'id', 'LPI00000002', '抽纸', 2, 100), ('L1', :'id', 'LPI00000001', '鸡蛋10枚', 1, 300);
 select djbh_new as first from SBP_ls_jifen_Reward(:'id', 'L1', 'JFD', 'WWW', 'A', '', '尹小满') \gset
 select expect('the same exchange',
               (select djbh_new from SBP_ls_jifen_Reward(:'id', 'L1', 'JFD', 'WWW', 'A', '', '尹小满')), :'first');
 select expect('points', (card('6WWW00005')).jifen, :jifen);
+insert into Base_Info_Gift (GiftID, GiftCode, GiftName) values ('FREE', 'FREE', '布袋'); -- nobody has said for how many
+insert into tmp_GiftExchange (GuidLock, cardid, GiftID, GiftName, shl, ExchangeJiFen)
+values ('L2', :'id', 'LPI00000002', '抽纸', 1, 100), ('L2', :'id', 'FREE', '布袋', 1, 0);
+select refused(format('select SBP_ls_jifen_Reward(%L, %L, %L, %L, %L, %L, %L)', :'id', 'L2', 'JFD', 'WWW', 'A', '', ''),
+               '7', '“布袋”');
 select refused(format('select SBP_ls_jifen_Update(%L, %L, %L, %L, -99999, %L, %L)', :'id', 'LJF', 'WWW', 'A', '', ''),
                '5', '不够扣减');
 

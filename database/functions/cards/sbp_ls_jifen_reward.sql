@@ -4,6 +4,7 @@ create or replace function SBP_ls_jifen_Reward(
 language plpgsql as $$
 declare
     points numeric;
+    changed text;
 begin
     perform lock_for_posting('', cards => array[CardID]);
     select m.djbh into djbh_new from DAT_GiftExchangeMaster m where m.GuidLock = SBP_ls_jifen_Reward.GuidLock;
@@ -13,6 +14,14 @@ begin
     if exists (select from tmp_GiftExchange t
                where t.GuidLock = SBP_ls_jifen_Reward.GuidLock and t.cardid <> SBP_ls_jifen_Reward.CardID) then
         perform refuse(6, '礼品明细里有其他会员卡的礼品，请清空后重新选择');
+    end if;
+    select string_agg(distinct t.GiftName, '、') into changed
+    from tmp_GiftExchange t
+    where t.GuidLock = SBP_ls_jifen_Reward.GuidLock
+      and not exists (select from Base_Info_Gift g where g.GiftID = t.GiftID and g.beactive = '是'
+                                                     and g.ExchangeJiFen = t.ExchangeJiFen and g.ExchangeJiFen > 0);
+    if changed is not null then
+        perform refuse(7, format('“%s”已删除、没有兑换积分或兑换积分已修改，请在礼品资料管理里核对，减少后重新添加', changed));
     end if;
     select sum(t.shl * t.ExchangeJiFen) into points from tmp_GiftExchange t
     where t.GuidLock = SBP_ls_jifen_Reward.GuidLock;

@@ -229,7 +229,16 @@ private slots:
     {
         const auto list = open(u"PublicRecord"_s, u"GSP_ZhiYuan_JianKang"_s);
         const Answer staff(u"职员信息管理"_s, u"Down, Return"_s);
-        const Answer entry(u"信息快速录入维护"_s, u"Ctrl+S"_s);
+        const Answer entry(u"信息快速录入维护"_s, [] {
+            {
+                const Answer day(u"体检日期:不允许为空"_s), result(u"体检结果:不允许为空"_s); // marked as required
+                press(u"Ctrl+S"_s);
+                type(u"2026-01-05"_s);
+                press(u"Ctrl+S"_s);
+            }
+            type(u"合格"_s);
+            press(u"Ctrl+S"_s);
+        });
         for (QAction *const action : list->actions())
             if (action->text() == u"提取资料"_s)
                 action->trigger();

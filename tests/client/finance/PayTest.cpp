@@ -23,6 +23,11 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
         const Answer chosen(u"职员信息管理"_s), entered(u"信息快速录入维护"_s, [] {
             picture(QApplication::activeModalWidget(), u"pay-entry"_s);
+            {
+                const Answer missing(u"基本工资:不允许为空"_s);
+                press(u"Ctrl+S"_s);
+            }
+            type(u"3000"_s);
             press(u"Ctrl+S"_s);
         });
         press(u"Alt+A"_s);
