@@ -44,7 +44,7 @@ void Tdj_design_frm::run(const QString &name)
         sayNotYet(commands().action(name)->text());
     if (m_head->field(u"isjs"))
         keepPayment();
-    m_document.storeHead();
+    m_document.keepHead();
     if (m_grid) // what is taken back gets no further lines
         m_grid->setMayAppend(m_definition.mayAppend() && m_document.reversed.isEmpty());
     if (!m_definition.hasLines() || lastLine() != last)

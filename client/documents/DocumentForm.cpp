@@ -240,7 +240,7 @@ void Tdj_design_frm::closeEvent(QCloseEvent *event)
         if (comesBack) {
             m_head->fields().collect();
             m_document.lines().settle();
-            m_document.storeHead();
+            m_document.keepHead();
         } else if (m_head->fields().isTyping() || !m_document.isBlank()) {
             throw Refused(m_definition.title());
         }

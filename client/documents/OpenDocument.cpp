@@ -75,8 +75,11 @@ void OpenDocument::beginFirst()
 {
     const Values lost = lostHead();
     begin(lost);
+    if (lost.isEmpty())
+        return;
     copyHead(*this, lost);
     dropOwnSignatures(*this);
+    keepHead();
 }
 
 void OpenDocument::beginNext() { begin({}); }
@@ -338,7 +341,7 @@ void OpenDocument::dropLines()
     reversed.clear();
 }
 
-void OpenDocument::storeHead()
+void OpenDocument::keepHead()
 {
     QJsonObject values;
     for (const Values &all : { m_head.values(), m_totals })
@@ -351,6 +354,11 @@ void OpenDocument::storeHead()
         from jsonb_each_text(cast(:values as jsonb)) v
         where m.gzid = :gzid and lower(trim(m.fieldname)) = v.key and m.fieldvalue is distinct from v.value)"_s,
             parameters } });
+}
+
+void OpenDocument::storeHead()
+{
+    keepHead();
     if (m_head.isYes(u"isjs") && !text(u"jsfsbh").isEmpty() && reversed.isEmpty())
         m_session.database().run(uR"(
             insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, indjfa, chnname, clientid, djbhbs)

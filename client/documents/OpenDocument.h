@@ -39,7 +39,8 @@ public:
     void beginNext(); // a further one
     void discard(); // all of it
     void dropLines(); // its lines, and that they take others back
-    void storeHead(); // brings the head into the database; refuses an unknown account book
+    void keepHead(); // brings the head into the database, as it is
+    void storeHead(); // the same, with its account book; refuses an unknown one
 
     // What stands below the lines, by name: sums as numbers, amounts in words.
     const Values &totals() const { return m_totals; }

@@ -940,6 +940,7 @@ private slots:
             fill(other, u"7"_s);
             other.type(u"danwbh"_s, u"01010002"_s);
         }
+        KeyedDocument(session, u"120"_s); // lost again before anything is typed
         {
             KeyedDocument other(session, u"120"_s), found(session, u"120"_s);
             QCOMPARE(other.document.text(u"danwbh") + other.document.lines().text(u"shl"), u"010100027"_s);
