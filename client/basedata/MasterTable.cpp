@@ -247,7 +247,7 @@ void MasterTable::checkLowestRate(const Dataset &row) const
 {
     if (const QString rate = u"koul"_s;
         ratesAtTills(name()).contains(rate) && row.number(rate) < lowestRate(m_session) && changesRate(row, rate))
-        needSupervisor(QApplication::activeWindow(), m_session, u"Ls_Pos"_s);
+        needSupervisor(QApplication::activeWindow(), m_session, u"Ls_Pos"_s, Leave::Discount);
 }
 
 QString MasterTable::codeFor(const MasterClass &to) const

@@ -17,7 +17,7 @@ namespace {
 }
 
 // The names of the fields are those of the columns.
-void check(Session &session, const QString &function, FieldGroup &fields, bool isDiscount)
+void check(Session &session, const QString &function, FieldGroup &fields, Leave what)
 {
     const QString name = fields.text(u"LoginName"), password = fields.text(u"pass");
     if (name.isEmpty())
@@ -32,7 +32,7 @@ void check(Session &session, const QString &function, FieldGroup &fields, bool i
     const Rows::Row staff = found.first();
     if (found.isEmpty())
         refuse(fields, u"LoginName", u"用户名不存在"_s);
-    if (isDiscount && staff.text(u"asks") == u"中药"_s && staff.text(u"PermissionType") != u"中药"_s)
+    if (what == Leave::Discount && staff.text(u"asks") == u"中药"_s && staff.text(u"PermissionType") != u"中药"_s)
         refuse(fields, u"LoginName", u"对不起,您没有中药权限,不能进行中药打折!"_s);
     if (!passwordFits(staff.text(u"pass"), password, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
         refuse(fields, u"pass", u"口令错误，请重新输入!"_s);
@@ -45,7 +45,9 @@ void check(Session &session, const QString &function, FieldGroup &fields, bool i
         refuse(fields, u"LoginName", u"此用户没有<提示高级口令通过>权限,请换其他用户名试试!"_s);
 }
 
-bool allows(QWidget *at, Session &session, const QString &function, bool isDiscount)
+} // namespace
+
+bool supervisorAllows(QWidget *at, Session &session, const QString &function, Leave what)
 {
     Dialog dialog(at, u"高级口令认证"_s);
     auto *const form = new FieldForm({ { .name = u"LoginName"_s, .caption = u"用户名："_s, .width = 2 },
@@ -53,23 +55,11 @@ bool allows(QWidget *at, Session &session, const QString &function, bool isDisco
         FieldForm::Dialog);
     static_cast<QLineEdit *>(form->field(u"pass")->widget())->setEchoMode(QLineEdit::Password);
     dialog.content()->addWidget(form);
-    dialog.addConfirm(u"确定(&Z)"_s, [&] { check(session, function, form->fields(), isDiscount); });
+    dialog.addConfirm(u"确定(&Z)"_s, [&] { check(session, function, form->fields(), what); });
     dialog.addCancel();
     dialog.resize(400, dialog.sizeHint().height());
     form->fields().focusFirst();
     return dialog.exec() == QDialog::Accepted;
-}
-
-} // namespace
-
-bool supervisorAllows(QWidget *at, Session &session, const QString &function)
-{
-    return allows(at, session, function, false);
-}
-
-bool supervisorAllowsDiscount(QWidget *at, Session &session, const QString &function)
-{
-    return allows(at, session, function, true);
 }
 
 bool mayTakeBack(QWidget *at, Session &session, const QString &function)
@@ -83,8 +73,8 @@ bool mayTakeBack(QWidget *at, Session &session, const QString &function)
     return true;
 }
 
-void needSupervisor(QWidget *at, Session &session, const QString &function)
+void needSupervisor(QWidget *at, Session &session, const QString &function, Leave what)
 {
-    if (!session.mayDo(function, u"20010"_s) && !supervisorAllows(at, session, function))
+    if (!session.mayDo(function, u"20010"_s) && !supervisorAllows(at, session, function, what))
         throw Refused();
 }

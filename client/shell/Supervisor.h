@@ -4,11 +4,11 @@ class QString;
 class QWidget;
 class Session;
 
+enum class Leave { Anything, Discount }; // a herb seller's discount needs somebody who knows herbs
+
 // Somebody with the right 20010 allows what the cashier may not do alone. `function` is the till's in the menu.
-bool supervisorAllows(QWidget *at, Session &session, const QString &function);
-// A discount of somebody who sells herbs only another one who knows them.
-bool supervisorAllowsDiscount(QWidget *at, Session &session, const QString &function);
+bool supervisorAllows(QWidget *at, Session &session, const QString &function, Leave what = Leave::Anything);
 // Goods come back with the right 20003, or when a supervisor allows it.
 bool mayTakeBack(QWidget *at, Session &session, const QString &function);
 // What only somebody with the right 20010 may do. Throws when nobody allows it.
-void needSupervisor(QWidget *at, Session &session, const QString &function);
+void needSupervisor(QWidget *at, Session &session, const QString &function, Leave what = Leave::Anything);

@@ -401,7 +401,7 @@ void TLs_Pos_ShouKuan::checkRebate(double rebate)
     m_session.database().call(u"check_rebate"_s, { { u"lshh"_s, m_bill.serial() }, { u"rebate"_s, rebate } });
     const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
     if (rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)
-        && !supervisorAllowsDiscount(this, m_session, m_bill.function))
+        && !supervisorAllows(this, m_session, m_bill.function, Leave::Discount))
         throw Refused(u"折扣低于设定折扣,不准优惠!"_s);
 }
 

@@ -111,7 +111,7 @@ void BillScreen::listen()
         m_grid->paintAhead();
     };
     m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
-    m_counter.allowsDiscount = [this] { return supervisorAllowsDiscount(this, m_session, m_kind.function); };
+    m_counter.allowsDiscount = [this] { return supervisorAllows(this, m_session, m_kind.function, Leave::Discount); };
     m_counter.mayReturn = [this] { return mayReturn(); };
     m_counter.choose
         = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
