@@ -140,6 +140,56 @@ select after('opened, the old price again'), expect('opened, the old price again
        case packs when 3 then '20.00, cost 10.00; 70.00, cost 0.00' else '90.00, cost 10.00; 0.00, cost 0.00' end)
            from opened;
 
+-- What goes back takes only its own price along, wherever it has been: the others cost what they did before it came.
+create function walk(goods text, steps text) returns text
+language plpgsql as $$
+declare
+    head constant jsonb := jsonb_build_object('dwbh', (select min(dwbh) from mchk where dwbh <> 'DWI00010000'));
+    number text;
+    step record;
+begin
+    for step in select w[1] as does, w[2]::numeric as pieces, 'HWI0000000' || w[3] as place,
+                       'HWI0000000' || w[4] as target,
+                       line(goods, w[2]::numeric, case when w[4] <> '' then w[4]::numeric * 1.13 else 50 end,
+                            jsonb_build_object('hw', 'HWI0000000' || w[3], 'pihao', w[5], 'sxrq', '20' || ascii(w[5]) || '-01')) as lines
+                from regexp_split_to_table(steps, ', ') s cross join string_to_array(s, ' ') w loop
+        case step.does
+        when 'buy' then number := save('120', head || jsonb_build_object('hw', step.place), step.lines);
+        when 'return' then number := save('123', head || jsonb_build_object('hw', step.place), step.lines);
+        when 'sell' then perform save('220', head, step.lines);
+        when 'refund' then number := save('223', head, step.lines);
+        when 'carry' then
+            perform save('314', jsonb_build_object('dchw', step.place, 'drhw', step.target), step.lines);
+        when 'open' then perform split_pack(goods, step.pieces);
+        when 'reverse' then perform red_reverse(number);
+        end case;
+    end loop;
+    return (select string_agg(hwje || ' at ' || right(hw, 1), ', ' order by hw) from hwsp where spid = goods and hwshl <> 0)
+           || ', sold for ' || (select sum(chkje) from splsk where spid = goods);
+end $$;
+select concat_ws(' ', method, steps) as what, walk(fresh('经销', method), steps) as got, wanted into temp walks
+from unnest(array['加权移动', '个别计价']) method, (values
+    ('buy 30 1 17 A, buy 30 1 5 B, carry 30 1 2 B, return 10 2 5 B, return 20 2 5 B', '510.00 at 1, sold for 0.00'),
+    ('buy 30 1 17 A, buy 30 1 5 B, carry 30 1 2 B, return 30 2 5 B, reverse', '510.00 at 1, 150.00 at 2, sold for 0.00'),
+    ('buy 30 1 17 A, buy 30 1 5 B, carry 30 1 2 B, return 31 2 5 B', '510.00 at 1, -5.00 at 2, sold for 0.00'),
+    ('buy 20 1 9 A, buy 9 2 8 A, buy 99 2 99 B, carry 99 2 1 B, reverse', '180.00 at 1, 72.00 at 2, sold for 0.00'),
+    ('buy 20 1 9 A, buy 99 1 99 B, carry 19 1 2 A, reverse', '9.00 at 1, 171.00 at 2, sold for 0.00'),
+    ('buy 20 1 9 A, buy 9 2 8 A, buy 99 1 1 B, carry 99 1 2 B, carry 99 2 3 B, return 99 3 1 B',
+     '180.00 at 1, 72.00 at 2, sold for 0.00'),
+    ('buy 20 1 9 A, buy 50 2 7 A, buy 99 1 1 B, carry 99 1 2 B, sell 20 1 50 A, return 99 2 1 B',
+     '350.00 at 2, sold for 180.00'),
+    ('buy 20 1 9 A, buy 10 2 8 B, return 10 2 7 B', '190.00 at 1, sold for 0.00'),
+    ('buy 30 1 17 A, sell 5 1 50 A, buy 99 2 1 B, refund 5 2 50 A, carry 5 2 3 A, carry 99 2 1 B, reverse',
+     '524.00 at 1, sold for 85.00')) c(steps, wanted);
+select after('goods that went back');
+select expect(what, got, wanted) from walks;
+select method, fresh('经销', method) as goods, fresh('经销', method) as units into temp loose
+from unnest(array['加权移动', '个别计价']) method;
+insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) select goods, units, 5 from loose;
+select walk(goods, 'buy 20 1 9 A, buy 99 1 99 B, open 20, reverse') from loose;
+select after('the others were opened'),
+       expect('the others were opened ' || method, (select hwje from hwsp where spid = units), 180.00) from loose;
+
 -- What a till, a document and a count are told: the article's own method counts, the shop's where it has none.
 alter table spkfk disable trigger keep_stocked_goods;
 create function piece(goods text, method text, usual text) returns text

@@ -26,7 +26,8 @@ begin
                              array[head ->> 'cardid'],
                              array(select l.spid from unnest(lines) l
                                    union select c.chlsp_spid from unnest(lines) l
-                                   join chlspdymx c on c.zhhsp_spid = l.spid where rule.movement = 'price')
+                                   join chlspdymx c on c.zhhsp_spid = l.spid
+                                   where rule.movement = 'price' or rule.isreturn or reversal)
                              || array[head ->> 'spid'], array[head ->> 'dwbh']);
     select coalesce(r.djbh, '') into djbh_saved from dj_gzrec r where r.gzid = SPBill_Tally.gzid;
     if djbh_saved <> '' then

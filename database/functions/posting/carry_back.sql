@@ -1,5 +1,5 @@
 -- Carries boxes of a receipt back to where they came in, as far as that lacks them: they have been put on the shelf
--- since, and now the receipt is taken back.
+-- since, and now the receipt is taken back. They go for their own price, as they will leave.
 create or replace function carry_back(line tmp_dj_line, quantity numeric) returns void
 language plpgsql as $$
 declare
@@ -17,8 +17,10 @@ begin
         part := least(missing, place.shl);
         missing := missing - part;
         number := next_number('NEC');
-        select -m.received into worth from move_stock(number, 1, line.spid, place.hw, rkshl => -part,
-                                                      GuidPiCi => place.GuidPiCi, about => about) m;
+        worth := round(part * entry_price(came_in(line)), 2);
+        perform leave_average(line, place.hw, place.GuidPiCi, part, worth);
+        perform move_stock(number, 1, line.spid, place.hw, rkshl => -part, rkje => -worth, GuidPiCi => place.GuidPiCi,
+                           about => about);
         perform move_stock(number, 2, line.spid, line.hw, rkshl => part, rkje => worth, GuidPiCi => line.GuidPiCi,
                            about => about);
     end loop;

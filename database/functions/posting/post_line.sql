@@ -18,6 +18,10 @@ declare
     cost numeric;
     margin numeric := 0;
 begin
+    if leaving(rule, line) > 0 and (reversal or rule.movement = 'receipt') then
+        perform leave_average(line, place, batch, leaving(rule, line),
+                              abs(amount - case when reversal then line.ml else 0 end));
+    end if;
     case rule.movement
     when 'receipt' then
         select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => quantity, rkje => amount,

@@ -5,22 +5,15 @@ create or replace function share_value(goods text, delivery text, hw text, GuidP
 language plpgsql as $$
 declare
     here constant numeric := (select sum(l.packs) from left_of_delivery(goods, delivery) l);
-    number text;
     place record;
-    entry record;
-    part numeric;
     cost numeric := 0;
 begin
     for place in select l.spid, l.hw, min(l.GuidPiCi) as batch, sum(l.packs) as packs
     from left_of_delivery(goods, delivery) l
                  where (l.spid, l.hw) <> (goods, share_value.hw) and l.packs > 0 group by l.spid, l.hw
                  order by l.hw, l.spid loop
-        number := next_number('NEC');
-        part := round(amount * place.packs / here, 2);
-        select * into entry from move_stock(number, 1, goods, share_value.hw, rkje => -part,
-                                            GuidPiCi => share_value.GuidPiCi, about => about);
-        perform move_stock(number, 2, place.spid, place.hw, rkje => part, GuidPiCi => place.batch, about => about);
-        cost := cost + entry.cost;
+        cost := cost + shift_value(goods, hw, GuidPiCi, place.spid, place.hw, place.batch,
+                                   round(amount * place.packs / here, 2), about);
     end loop;
     return cost;
 end $$;

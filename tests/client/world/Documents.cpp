@@ -98,7 +98,10 @@ struct Draft : KeyedDocument
     // One to three lines of ordinary goods.
     void fill(World &world, Dice &dice, const std::function<void(Line &line)> &fillLine)
     {
-        const QStringList articles = world.tags.keys();
+        fill(world, dice, world.tags.keys(), fillLine);
+    }
+    void fill(World &world, Dice &dice, const QStringList &articles, const std::function<void(Line &line)> &fillLine)
+    {
         for (int count = dice.upTo(3); count > 0; --count) {
             Line line;
             line.article = dice.oneOf(articles);
@@ -287,7 +290,7 @@ bool order(Shop &shop, Dice &dice)
     return true;
 }
 
-bool carry(Shop &shop, Dice &dice)
+void carry(Shop &shop, Dice &dice, const QStringList &articles)
 {
     Office &office = *dice.oneOf(shop.offices);
     const auto draft = std::make_shared<Draft>(office, u"314"_s);
@@ -296,7 +299,7 @@ bool carry(Shop &shop, Dice &dice)
     const QString from = ends.at(isBack), to = ends.at(!isBack);
     draft->type(u"dchwname"_s, places.value(from));
     draft->type(u"drhwname"_s, places.value(to));
-    draft->fill(shop.world, dice, [](Line &line) { line.price = 0; });
+    draft->fill(shop.world, dice, articles, [](Line &line) { line.price = 0; });
     draft->document.lines().eachRow([&, line = draft->paper.lines.begin()]() mutable {
         const QString batch = draft->document.lines().text(u"pihao");
         line->shelf = line->from = onShelf(from, line->article, batch);
@@ -304,6 +307,11 @@ bool carry(Shop &shop, Dice &dice)
         ++line;
     });
     office.finish(dice, [draft, &shop] { draft->post(shop.world); });
+}
+
+bool carry(Shop &shop, Dice &dice)
+{
+    carry(shop, dice, shop.world.tags.keys());
     return true;
 }
 
@@ -574,19 +582,9 @@ void leaveOneOut(Dataset &lines, Dice &dice)
 }
 
 // All lines of a document, or one less. Not what others have taken from.
-bool reverse(Shop &shop, Dice &dice)
+void reverse(Shop &shop, Dice &dice, const Paper &paper)
 {
     Office &office = *dice.oneOf(shop.offices);
-    QList<Paper *> posted;
-    for (Paper &paper : shop.world.papers)
-        if (reversible.contains(paper.type) && !paper.lines.isEmpty())
-            posted += &paper;
-    if (posted.isEmpty())
-        return false;
-    const bool isAgreed = !shop.backFromThere.isEmpty() && dice.oneIn(2);
-    const auto agreed
-        = std::ranges::find(shop.world.papers, isAgreed ? dice.oneOf(shop.backFromThere) : QString(), &Paper::number);
-    Paper &paper = agreed != shop.world.papers.end() && !agreed->lines.isEmpty() ? *agreed : *dice.oneOf(posted);
     const auto draft = std::make_shared<Draft>(office, paper.type);
     draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == paper.number; };
     draft->command(u"jxdjchongh"_s);
@@ -602,9 +600,10 @@ bool reverse(Shop &shop, Dice &dice)
     });
     if (dice.oneIn(6)) {
         draft->lose();
-        return true;
+        return;
     }
-    office.finish(dice, [draft, gone, number = paper.number, &world = shop.world] {
+    office.finish(dice, [draft, gone, number = paper.number, &shop] {
+        World &world = shop.world;
         draft->save();
         Paper &paper = *std::ranges::find(world.papers, number, &Paper::number);
         for (const Line &line : gone) {
@@ -615,7 +614,71 @@ bool reverse(Shop &shop, Dice &dice)
             world.pay(paper, -line.paid);
             paper.lines.erase(now);
         }
+        for (const Line &line : gone) { // what has been carried on since goes back from there
+            const auto isThere = [&](const QString &shelf) {
+                return shelf != line.to && shelf.section(u' ', 1) == line.to.section(u' ', 1);
+            };
+            if (!line.to.isEmpty() && std::ranges::any_of(world.things.keys(), isThere))
+                shop.takeAnywhere(line.article, 0);
+        }
     });
+}
+
+bool reverse(Shop &shop, Dice &dice)
+{
+    QList<Paper *> posted;
+    for (Paper &paper : shop.world.papers)
+        if (reversible.contains(paper.type) && !paper.lines.isEmpty())
+            posted += &paper;
+    if (posted.isEmpty())
+        return false;
+    const bool isAgreed = !shop.backFromThere.isEmpty() && dice.oneIn(2);
+    const auto agreed
+        = std::ranges::find(shop.world.papers, isAgreed ? dice.oneOf(shop.backFromThere) : QString(), &Paper::number);
+    Paper &paper = agreed != shop.world.papers.end() && !agreed->lines.isEmpty() ? *agreed : *dice.oneOf(posted);
+    reverse(shop, dice, paper);
+    return true;
+}
+
+// Bought, carried about and given back: what all the others are worth is as it was before.
+bool thinkBetter(Shop &shop, Dice &dice)
+{
+    const auto finish = [&] {
+        for (const std::unique_ptr<Office> &office : shop.offices)
+            if (const auto save = std::exchange(office->save, {}))
+                save();
+    };
+    const auto worth = [&](const QString &which) {
+        Things worth;
+        for (const Rows::Row row :
+            shop.own.shop.database().run(u"select spbh, kcje from spkfjc join spkfk using (spid)"_s + which))
+            worth[row.text(u"spbh")] = hundredths(row.number(u"kcje"));
+        return worth;
+    };
+    finish();
+    // What comes says what those have cost that were sold too early.
+    const Things before = worth(u" where spid not in (select spid from hwsp where hwshl < 0)"_s);
+    const qsizetype papers = shop.world.papers.size();
+    buy(shop, dice);
+    finish();
+    const Paper bought = shop.world.papers.at(papers);
+    QStringList articles;
+    for (const Line &line : bought.lines)
+        articles += line.article;
+    for (int times = dice.upTo(5); times > 0; --times)
+        try {
+            carry(shop, dice, articles);
+            finish();
+        } catch (const Refused &) { // they aren't there
+        }
+    reverse(shop, dice, shop.world.papers.at(papers));
+    finish();
+    const Things now = worth({});
+    if (shop.world.papers.at(papers).lines.isEmpty())
+        for (const QString &article : std::as_const(articles))
+            if (before.contains(article))
+                check(u"%1 has gone back. What the others of %2 are worth"_s.arg(bought.number, article),
+                    before.value(article), now.value(article));
     return true;
 }
 
@@ -690,4 +753,4 @@ const QList<Kind> documents{ { "buy", 2, buy }, { "deliver", 2, deliver }, { "or
     { "send", 2, send }, { "request", 1, request }, { "take", 1, take }, { "hear", 1, hear }, { "go on", 6, goOn },
     { "save an open document", 4, saveOpen }, { "reverse", 2, reverse }, { "change", 3, change },
     { "report", 1, report }, { "correct a price", 2, correctPrice }, { "rename a batch", 1, renameBatch },
-    { "correct a date", 2, correctDate } };
+    { "correct a date", 2, correctDate }, { "think better of it", 2, thinkBetter } };
