@@ -57,7 +57,8 @@ void GoodsChoice::takeSeveral(const QList<Values> &rows, const QString &column)
             m_lines.append();
         try {
             take(row, column, last);
-            m_lines.set(u"shl", 1);
+            if (m_lines.number(u"shl") == 0) // else it is another batch for what was wanted
+                m_lines.set(u"shl", 1);
             m_lines.post();
         } catch (const Refused &refused) {
             m_lines.cancel();

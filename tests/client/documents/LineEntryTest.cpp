@@ -435,6 +435,26 @@ private slots:
         keyed.document.discard();
     }
 
+    // Other boxes of the same goods: as many, for as much.
+    void anotherBatch()
+    {
+        for (const QString &type : { u"212"_s, u"220"_s }) {
+            KeyedDocument keyed(session, type);
+            Dataset &lines = keyed.document.lines();
+            keyed.type(u"danwbh"_s, u"01010001"_s);
+            lines.append();
+            keyed.typeCell(u"spbh"_s, u"01010001"_s);
+            keyed.typeCell(u"shl"_s, u"8"_s);
+            keyed.typeCell(u"hshj"_s, u"123"_s);
+            lines.post();
+            keyed.clerk.several = 1;
+            keyed.lines.chooseAgain(u"pihao"_s);
+            QCOMPARE(lines.number(u"shl"), 8.0);
+            QCOMPARE(lines.number(u"hsje"), 984.0);
+            keyed.document.discard();
+        }
+    }
+
     // Where the shop wants it, the goods are followed by the question where they lie.
     void choosingPlaces()
     {
