@@ -79,6 +79,7 @@ WorkSheetKind dailyLimits(Session &session)
         .needsHeadFirst = true,
         .notMissed = { u"cxksrq"_s, u"cxjsrq"_s, u"xgshl"_s },
         .table = u"hyxgspmx"_s,
+        .rows = u"select t.*, g.sptm from hyxgspmx t left join spkfk g on g.spid = t.spid"_s,
         .order = u"t.xlh, t.spbh"_s,
         .number = u"xlh"_s,
         .layout = { KeptLayout::OwnColumns, u"hyxgspmx"_s },
@@ -106,7 +107,10 @@ WorkSheetKind dailyLimits(Session &session)
                              .takesEmpty = false,
                              .twice = u"此商品已经选过，请重新选择！"_s },
                          .thenTypes = true },
-            { .caption = u"助记码查找(&S)"_s, .contains = { u"zjm"_s }, .begins = { u"spbh"_s } } },
+            { .caption = u"助记码查找(&S)"_s,
+                .contains = { u"zjm"_s },
+                .begins = { u"spbh"_s },
+                .equals = { u"sptm"_s } } },
         .onNewLine =
             [](WorkSheet &sheet) {
                 limit(sheet, u"限购数量填写有误请重新填写"_s);

@@ -95,3 +95,10 @@ from follows a join follows b on b.source = a.type
 join pg_attribute k on k.attrelid = 'kept_line'::regclass and k.attnum > 0
 where (a.source, k.attname) in (select * from has) and (b.type, k.attname) in (select * from has)
   and (a.type, k.attname) not in (select * from has);
+
+-- Searches that find goods by their code, but not by the barcode that somebody scans instead.
+with search(place, statement) as (
+    select 'zl_sel_fa ' || fangabh, zdysqls from zl_sel_fa
+    union all select 'queryset ' || queryid, s from queryset, unnest(array[zdysqls, zcxsqls]) s
+    union all select 'djselefa ' || fangabh, s from djselefa, unnest(array[sql_text, m_sql, d_sql]) s)
+select place from search where statement ~* '\mspbh (i?like|=) *[:(]' and statement !~* '\msptm (i?like|=) *[:(]';
