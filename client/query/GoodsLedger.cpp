@@ -15,10 +15,11 @@ static QueryKind ledgerOf(Session &session, const QString &article)
             told(u"shpchd"_s, u"商品产地："_s, 2), told(u"shpgg"_s, u"商品规格："_s, 3),
             told(u"dw"_s, u"商品单位："_s, 2) },
         .pages = { { .lists = { { .statement = uR"(
-            select k.rq, k.djbh, m.danwbh, m.dwmch, k.pihao, k.rkshl, k.rkdj, k.rkje, k.chkshl,
+            select k.rq, coalesce(nullif(b.xiaoph, ''), k.djbh) as djbh, b.lshh, m.danwbh, m.dwmch, k.pihao, k.rkshl, k.rkdj, k.rkje, k.chkshl,
                    coalesce(round(k.xshje / nullif(k.chkshl, 0), 2), 0) as dj, k.xshje, k.hwjcsh, k.hwjcer, h.huowname, k.ml,
                    coalesce(round(k.ml / nullif(k.xshje, 0), 2) * 100, 0) as maolv
             from splsk k join huoweizl h on h.hw = k.hw left join mchk m on m.dwbh = k.dwbh
+            left join retmast b on b.djbh = k.djbh
             where k.spid = :spid and h.zydengji like :zydengji || '%' order by k.plh desc)"_s,
                          .layout = { KeptLayout::OwnColumns, u"dj_shpzy"_s },
                          .columns = { { u"rq"_s, u"日期"_s, 92 }, { u"djbh"_s, u"单据编号"_s, 132 },

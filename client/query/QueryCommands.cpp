@@ -176,9 +176,9 @@ void QueryWindow::openDocument()
             openLedger(); // which has the documents behind a sum
         return;
     }
-    const QString bill = row->text(u"lshh"), number = row->text(u"djbh");
+    const QString bill = row->text(u"lshh"), number = row->text(row->has(u"xiaoph") ? u"xiaoph" : u"djbh");
     if (Workplace *const workplace = Workplace::of(this); workplace && !bill.isEmpty())
-        workplace->openModule(u"caxun_recur_ls"_s, u"单据再现 "_s + bill, bill);
+        workplace->openModule(u"caxun_recur_ls"_s, u"单据再现 "_s + number, bill);
     else if (m_kind.opensCounts || !number.startsWith(u"CPD"_s))
         OpenBillRedisplay(this, number);
 }

@@ -33,10 +33,11 @@ QueryKind movements(Session &session, const QString &title, const QString &layou
         .boxes = boxes(session),
         .pages = { { .lists
             = { { .statement = uR"(
-            select k.rq, k.djbh, k.zhy, coalesce(i.duifbsh, m.danwbh) as danwbh, coalesce(i.duifname, m.dwmch) as dwmch,
+            select k.rq, coalesce(nullif(b.xiaoph, ''), k.djbh) as djbh, b.lshh, k.zhy, coalesce(i.duifbsh, m.danwbh) as danwbh, coalesce(i.duifname, m.dwmch) as dwmch,
                    k.rkshl, k.rkdj, k.rkje, k.chkshl, k.chbdj, k.chkje, k.%1, k.%2, h.huowname, k.pihao, k.xshe, k.ml
             from splsk k join spkfk g on g.spid = k.spid join huoweizl h on h.hw = k.hw
             left join mchk m on m.dwbh = k.dwbh left join lsdtxb i on i.duifbsh = k.dwbh
+            left join retmast b on b.djbh = k.djbh
             where g.spbh = :spbh and g.beactive = '是' and k.rq >= :start_rq %3 order by k.plh)"_s.arg(
                       quantity.field, amount.field, location),
                 .layout = { KeptLayout::OwnColumns, layout },

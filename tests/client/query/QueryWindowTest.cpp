@@ -413,6 +413,27 @@ private slots:
         leave(query);
     }
 
+    // What was sold over the counter stands under the number of its receipt.
+    void receiptsInTheLedger()
+    {
+        shop.database().runScript(R"(
+            insert into retmast (lshh, djbh, xiaoph) values ('POS1', 'XSLLSA00000005', 'LSA00000004');
+            insert into splsk (plh, djbh, spid, hw, chkshl, rq)
+            select 'ZZ', 'XSLLSA00000005', spid, 'HWI00000001', 1, to_char(current_date, 'yyyy-mm-dd')
+            from spkfk where spbh = '01010001';)");
+        QueryWindow &query = open(u"CaXun_shpzy"_s);
+        query.fields()->focus(*query.fields()->field(u"spmch"));
+        type(u"01010001"_s);
+        press(u"Return, Return"_s);
+        QTRY_VERIFY(query.rows(0).count() > 0);
+        query.rows(0).last();
+        QCOMPARE(query.rows(0).text(u"djbh"), u"LSA00000004"_s);
+        press(u"F4"_s);
+        QCOMPARE(redisplayed.last(), u"POS1"_s);
+        inFront()->close();
+        leave(query);
+    }
+
     void aProductAtAGlance()
     {
         QueryWindow &query = open(u"CaXun_shpdpfx"_s);
