@@ -24,6 +24,18 @@ QList<GridColumn> goodsColumns()
 
 // --- what the sheets do ---
 
+// A price that nobody has typed gives the article away.
+void checkPresents(WorkSheet &sheet)
+{
+    QStringList free;
+    sheet.lines().eachRow([&] {
+        if (sheet.lines().number(u"cxjg") == 0)
+            free += sheet.lines().text(u"spmch");
+    });
+    if (!free.isEmpty() && !ask(&sheet, u"%1的促销价为零，将免费赠送，确定吗？"_s.arg(free.join(u'、'))))
+        throw Refused();
+}
+
 // What the head says counts for each line, whatever stands in it.
 void checkScheme(WorkSheet &sheet, const PromotionKind &scheme)
 {
@@ -44,6 +56,8 @@ void checkScheme(WorkSheet &sheet, const PromotionKind &scheme)
             throw Refused(complaint);
         }
     }
+    if (scheme.mayBeFree && !scheme.isReward)
+        checkPresents(sheet);
 }
 
 void takeKept(WorkSheet &sheet, const PromotionKind &scheme)

@@ -159,6 +159,11 @@ private slots:
             QTest::qWait(0);
         }
         scan(u"1"_s);
+        {
+            const Answer free(u"的促销价为零，将免费赠送，确定吗？"_s, u"N"_s);
+            sheet->commands().action(u"post")->trigger();
+        }
+        sheet->grid().setFocus();
         scan(u"30"_s);
         {
             const Answer done(u"捆绑促销单保存完成"_s);
