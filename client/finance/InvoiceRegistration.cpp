@@ -1,6 +1,7 @@
 #include "client/finance/InvoiceRegistration.h"
 
 #include "client/chooser/Chooser.h"
+#include "client/finance/Invoices.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Month.h"
@@ -176,5 +177,10 @@ WorkSheetKind invoiceRegistration(Session &session)
                 { .caption = u"退出(&Q)"_s, .name = u"close"_s } };
         },
         .side = [&session](WorkSheet &sheet) { return new SideList(sheet, documents(session)); },
-        .sideWidth = 480 };
+        .sideWidth = 480,
+        .onOpened =
+            [](WorkSheet &sheet) {
+                showBegun(sheet, u"temp_Invoice_Records"_s);
+                SideList::of(sheet).read();
+            } };
 }

@@ -318,20 +318,6 @@ void removeDocument(WorkSheet &sheet)
     SideList::of(sheet).read();
 }
 
-// An invoice that was left goes on with its partner.
-void showBegun(WorkSheet &sheet)
-{
-    sheet.setFocusProxy(sheet.head().field(u"direction")->widget());
-    const Rows begun = sheet.session().database().run(
-        u"select case (rule_of(h.djbh)).owed when 'yshye' then :sales else :purchases end as direction, m.danwbh, "
-        u"m.dwmch, m.dwbh "
-        "from temp_fapiao_hz h join mchk m using (dwbh) where h.clientid = :clientid order by h.djbh limit 1"_s,
-        { { u"sales"_s, sales }, { u"purchases"_s, purchases }, { u"clientid"_s, sheet.key().value(u"clientid") } });
-    if (!begun.isEmpty())
-        sheet.head().setValues(begun.first().values());
-    showCorrected(sheet);
-}
-
 SideListKind chosenDocuments(Session &session)
 {
     const auto amount = [](const QString &field, const QString &title) {
@@ -383,6 +369,17 @@ QList<GridColumn> lineColumns()
 }
 
 } // namespace
+
+void showBegun(WorkSheet &sheet, const QString &chosen)
+{
+    const Rows begun = sheet.session().database().run(
+        u"select case (rule_of(h.djbh)).owed when 'yshye' then '销售' else '采购' end as direction, m.danwbh, m.dwmch, "
+        u"m.dwbh "
+        "from %1 h join mchk m using (dwbh) where h.clientid = :clientid order by h.djbh limit 1"_s.arg(chosen),
+        sheet.key());
+    if (!begun.isEmpty())
+        sheet.head().setValues(begun.first().values());
+}
 
 WorkSheetKind invoices(Session &session)
 {
@@ -449,5 +446,10 @@ WorkSheetKind invoices(Session &session)
         },
         .side = [&session](WorkSheet &sheet) { return new SideList(sheet, chosenDocuments(session)); },
         .sideWidth = 266,
-        .onOpened = showBegun };
+        .onOpened =
+            [](WorkSheet &sheet) {
+                sheet.setFocusProxy(sheet.head().field(u"direction")->widget());
+                showBegun(sheet, u"temp_fapiao_hz"_s);
+                showCorrected(sheet);
+            } };
 }

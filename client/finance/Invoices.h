@@ -4,3 +4,6 @@
 
 // One invoice over goods of posted documents, received from a supplier or issued to a customer.
 WorkSheetKind invoices(Session &session);
+
+// Documents that were `chosen` in a table before the sheet was left come back with their partner.
+void showBegun(WorkSheet &sheet, const QString &chosen);

@@ -377,6 +377,26 @@ private slots:
             u"48.20否"_s);
     }
 
+    // What was chosen before the window was closed comes back with its partner.
+    void invoiceGoesOn()
+    {
+        const QString number = sell(4);
+        {
+            const auto sheet = shop.open(u"InvoiceManageCenterForm"_s);
+            const Answer chosen(u"选择往来单位"_s);
+            sheet->head().focus(*sheet->head().field(u"dwmch"));
+            type(code);
+            press(u"Return"_s);
+            QVERIFY(SideList::of(*sheet).rows().locate({ { u"djbh"_s, number } }));
+            press(u"Alt+A"_s);
+            sheet->close();
+        }
+        const auto sheet = shop.open(u"InvoiceManageCenterForm"_s);
+        QCOMPARE(sheet->lines().text(u"djbh"), number);
+        QCOMPARE(sheet->head().text(u"dwbh"), customer);
+        sheet->lines().remove();
+    }
+
     // Three of four boxes are on the first invoice; a second one can't have more than the last.
     void invoicesOverGoods()
     {
