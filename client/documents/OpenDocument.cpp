@@ -78,6 +78,9 @@ void OpenDocument::beginFirst()
     if (lost.isEmpty())
         return;
     copyHead(*this, lost);
+    const QString day = lost.value(u"rq").toString(), began = lost.value(u"riqi").toString();
+    if (m_head.has(u"rq") && day != began) // somebody has typed it
+        m_head.set(u"rq", day);
     dropOwnSignatures(*this);
     keepHead();
 }

@@ -532,6 +532,30 @@ private slots:
         begun.document().discard();
     }
 
+    // A sale that is paid at once comes back with what pays it, and with a day that was typed.
+    void closedWhilePaying()
+    {
+        {
+            KeyedDocument sale(session, u"220"_s);
+            sale.type(u"danwbh"_s, u"01010001"_s);
+            sale.document.lines().append();
+            sale.typeCell(u"spbh"_s, u"01020001"_s);
+            sale.typeCell(u"shl"_s, u"1"_s);
+            sale.document.lines().post();
+        }
+        const Values typed{ { u"rq"_s, u"2026-12-01"_s }, { u"isjs"_s, u"是"_s }, { u"jsfsbh"_s, u"01"_s },
+            { u"jsfsmch"_s, u"现金"_s }, { u"sjsz"_s, u"5.00"_s } };
+        {
+            Tdj_design_frm form(session, u"220"_s);
+            form.document().head().set(typed);
+            QVERIFY(form.close());
+        }
+        Tdj_design_frm next(session, u"220"_s);
+        for (const Values::Value &box : typed)
+            QCOMPARE(next.document().text(box.name), box.value.toString());
+        next.document().discard();
+    }
+
     // Of a receipt, only what goes back to the supplier.
     void returned()
     {
