@@ -39,6 +39,7 @@ public:
     // Whether it says something else than what the program has shown or stored, also after the user has left it.
     bool hasChanges() const { return text() != m_stored; }
     void setStored() { m_stored = text(); }
+    void takeBack() { setText(QString(m_stored)); } // what the user has typed since
     // Before it is stored: a colleague may have left something else there, which is shown now. Throws RowChanged when
     // both have changed it; once more, and what is typed here overwrites it.
     void join(const QString &now);

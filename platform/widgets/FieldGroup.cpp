@@ -8,6 +8,7 @@
 #include "platform/widgets/Page.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
 
@@ -171,6 +172,14 @@ void FieldGroup::write(Field &field)
         field.setRefused(true);
         throw;
     }
+}
+
+// What was refused makes place for what stood there before.
+void FieldGroup::takeBack(Field &field)
+{
+    field.takeBack();
+    fill(field, Again);
+    focus(field);
 }
 
 void FieldGroup::writeAll()
@@ -346,9 +355,16 @@ bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
         return true;
     case QEvent::KeyPress: {
         auto *key = static_cast<QKeyEvent *>(event);
-        bool isDone = false;
-        if (onKey && !guarded(m_window, [&] { isDone = onKey(*field, *key); }))
+        if (key->key() == Qt::Key_Escape && field->isRefused() && !qobject_cast<QDialog *>(m_window->window())) {
+            takeBack(*field); // a dialog is left with all that was typed
             return true;
+        }
+        bool isDone = false;
+        if (onKey && !guarded(m_window, [&] { isDone = onKey(*field, *key); })) {
+            if (field->isModified() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter))
+                field->setRefused(true);
+            return true;
+        }
         const bool isPlain = !(key->modifiers() & ~Qt::KeypadModifier);
         return isDone || (isPlain && walk(*field, key->key()));
     }

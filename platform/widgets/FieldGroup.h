@@ -66,6 +66,7 @@ protected:
 
 private:
     void write(Field &field);
+    void takeBack(Field &field);
     void writeAll();
     void leave(Field &field);
     void reportLeft(Field &field, bool changed);

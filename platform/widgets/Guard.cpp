@@ -31,8 +31,16 @@ void showFault(QWidget *at, const QString &text, const QString &details, QWidget
 
 void setFaultLog(FaultLog log) { faultLog() = std::move(log); }
 
+QWidget *refusedAt(const QWidget *at)
+{
+    QWidget *const typed = at ? at->window()->focusWidget() : nullptr;
+    return typed && typed->property("invalid").toBool() ? typed : nullptr;
+}
+
 void showCaught(QWidget *at, QWidget *back)
 {
+    if (QWidget *const refused = refusedAt(at))
+        back = refused;
     try {
         throw;
     } catch (const Refused &refused) {

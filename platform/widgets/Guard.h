@@ -7,6 +7,10 @@
 #include <QWidget>
 #include <functional>
 
+// The field or cell with the focus whose text was refused. It keeps the focus: without it the text would be taken, and
+// refused, once more. Null when there is none.
+QWidget *refusedAt(const QWidget *at);
+
 // Shows the exception that is being handled: a refusal unless it has no text, a fault after writing it down.
 void showCaught(QWidget *at, QWidget *back);
 
