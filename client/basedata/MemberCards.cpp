@@ -37,7 +37,8 @@ void checkPasswordStays(Session &session, const Dataset &card)
         && !session.database()
                 .run(u"select from Base_Info_Card where CardID = :CardID and AskPassword = '是'"_s, card.values())
                 .isEmpty())
-        needSupervisor(QApplication::activeWindow(), session, u"Ls_Pos"_s);
+        needSupervisor(
+            QApplication::activeWindow(), session, u"Ls_Pos"_s, u"取消会员卡 %1 的密码"_s.arg(card.text(u"CardCode")));
 }
 
 } // namespace
@@ -54,7 +55,8 @@ MasterListKind memberCards(Session &session)
         .beforeDelete =
             [&session](const Dataset &card) {
                 if (!whatIsOnIt(session, card).isEmpty())
-                    needSupervisor(QApplication::activeWindow(), session, u"Ls_Pos"_s);
+                    needSupervisor(
+                        QApplication::activeWindow(), session, u"Ls_Pos"_s, u"删除会员卡 "_s + card.text(u"CardCode"));
             },
         .isLost = [&session](const Dataset &card) { return whatIsOnIt(session, card); } };
 }

@@ -8,6 +8,7 @@
 #include "client/shell/Supervisor.h"
 #include "client/shell/text/Pieces.h"
 #include "platform/data/Dataset.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
@@ -38,7 +39,9 @@ void checkMoney(CardWindow &window)
     }
     if (window.number(u"ye") + cash < 0)
         window.refuse(u"ye_Add", u"充值金额为负数过大,余额不能为负数,请检查并填写充值原因！"_s);
-    if (cash < 0 && !mayTakeBack(&window, window.session(), u"Ls_Pos"_s))
+    if (cash < 0
+        && !mayTakeBack(&window, window.session(), u"Ls_Pos"_s,
+            u"会员卡 %1 退款 %2 元"_s.arg(window.text(u"CardCode"), asMoney(-cash))))
         throw Refused(); // money leaves the drawer, as for a refund
 }
 
@@ -63,7 +66,8 @@ void checkOldPassword(CardWindow &window, const QString &stored)
     window.fields().setText(u"old", {});
     if (!typed.isEmpty())
         window.refuse(u"old", u"原密码错误,请重新填写！"_s);
-    if (!supervisorAllows(&window, window.session(), u"Ls_Pos"_s))
+    if (!supervisorAllows(
+            &window, window.session(), u"Ls_Pos"_s, u"会员卡 %1 更换密码"_s.arg(window.text(u"CardCode"))))
         window.refuse(u"old", u"原密码不能为空,忘记密码请主管授权！"_s);
 }
 

@@ -1,6 +1,7 @@
 #include "client/chooser/HeadsAndLines.h"
 
 #include "client/definitions/Scheme.h"
+#include "client/shell/GoodsNote.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
 #include "client/shell/Rights.h"
@@ -413,6 +414,15 @@ Chosen HeadsAndLines::chosen()
 
 // --- what the user does ---
 
+QString HeadsAndLines::goodsOf(const Values &head) const
+{
+    QList<Values> lines;
+    if (m_kind.lines)
+        for (const Rows read = m_kind.lines(head); const Rows::Row line : read)
+            lines += line.values();
+    return goodsNote(lines);
+}
+
 void HeadsAndLines::remove()
 {
     const QList<Values> heads = chosen().heads;
@@ -429,10 +439,12 @@ void HeadsAndLines::remove()
     const auto named = [&names](const QString &text) { return QString(text).replace(u"%1"_s, names.join(u'、')); };
     if (!ask(this, named(removal.question), { .buttons = Question::OkCancel }))
         return;
+    QStringList gone;
     m_session.database().transaction([&] {
         for (const Values &head : heads) {
             Values known = this->known();
             known.set(head);
+            gone += (head.value(m_kind.key).toString().trimmed() + u' ' + goodsOf(known)).trimmed();
             for (const QString &statement : removal.statements)
                 rowsOf(m_session, statement)(known);
         }
@@ -441,7 +453,7 @@ void HeadsAndLines::remove()
     for (int row = 0; row < m_headRows.count(); ++row)
         if (const QString key = m_headRows.textAt(row, m_kind.key); keys.contains(key))
             throw Refused(key + u" 已被使用，没有删除。"_s);
-    m_session.log(m_kind.title, u"删除: "_s + keys.join(u' '));
+    m_session.log(m_kind.title, u"删除: "_s + gone.join(u' '));
     if (removal.then)
         for (const Values &head : heads)
             removal.then(head);

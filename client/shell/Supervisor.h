@@ -6,9 +6,12 @@ class Session;
 
 enum class Leave { Anything, Discount }; // a herb seller's discount needs somebody who knows herbs
 
-// Somebody with the right 20010 allows what the cashier may not do alone. `function` is the till's in the menu.
-bool supervisorAllows(QWidget *at, Session &session, const QString &function, Leave what = Leave::Anything);
+// Somebody with the right 20010 allows what the cashier may not do alone. `function` is the till's in the menu. She
+// reads `what` she allows, and the log keeps it with both names.
+bool supervisorAllows(
+    QWidget *at, Session &session, const QString &function, const QString &what, Leave kind = Leave::Anything);
 // Goods come back with the right 20003, or when a supervisor allows it.
-bool mayTakeBack(QWidget *at, Session &session, const QString &function);
+bool mayTakeBack(QWidget *at, Session &session, const QString &function, const QString &what);
 // What only somebody with the right 20010 may do. Throws when nobody allows it.
-void needSupervisor(QWidget *at, Session &session, const QString &function, Leave what = Leave::Anything);
+void needSupervisor(
+    QWidget *at, Session &session, const QString &function, const QString &what, Leave kind = Leave::Anything);

@@ -144,6 +144,17 @@ void BillLines::removeAll()
     m_head.freePrescription();
 }
 
+QList<Values> BillLines::goodsLeaving() const
+{
+    QList<Values> goods;
+    for (int row = 0; row < m_rows.count(); ++row) {
+        goods += Values();
+        for (const QString &column : { u"spmch"_s, u"shl"_s, u"sshje"_s })
+            goods.last().set(column, m_rows.valueAt(row, column));
+    }
+    return goods;
+}
+
 BillLines::Totals BillLines::totals() const
 {
     Totals totals;
@@ -182,6 +193,7 @@ void BillLines::storeLine()
     }
     if (m_isAdding)
         return;
+    checkReturns(goods, { article });
     checkDiscounts(goods);
     const auto store = [&] { write(goods, { article }, [this] { checkCost(m_written, m_rows.integer(u"plh")); }); };
     try {
@@ -237,8 +249,10 @@ void BillLines::checkQuantity(int row)
         throw FieldRefused(u"shl"_s, u"数量不能为零，请重新填写"_s);
     if (quantity != rounded(quantity))
         throw FieldRefused(u"shl"_s, u"数量 %1 最多两位小数，请重新填写"_s.arg(quantity));
-    if (quantity < 0 && !m_counter.mayReturn()) // however it came here: typed, pasted, multiplied
-        throw FieldRefused(u"shl"_s, noReturn);
+    const auto isWhole = [](double pieces) { return pieces == std::floor(pieces); };
+    if (!isWhole(quantity) && !isWhole(rounded(inBill(row))) // an offer or a batch may have split them
+        && !isSoldInParts(row))
+        throw FieldRefused(u"shl"_s, u"%1 不拆零销售，数量必须是整数，请重新填写"_s.arg(m_rows.textAt(row, u"spmch")));
     if (quantity > m_settings.maxQuantity)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(formatted(m_settings.maxQuantity)));
@@ -298,6 +312,25 @@ double BillLines::listPrice()
     return m_terms.terms().articles.value(m_rows.text(u"spid")).listPrice;
 }
 
+// However they came here: typed, pasted, multiplied. Their number is known now, and nothing else stands against them.
+void BillLines::checkReturns(const OnCounter &goods, const QSet<QString> &asked)
+{
+    Returned back;
+    QStringList names;
+    double money = 0;
+    for (const Priced &line : goods.bill.lines) {
+        const QString article = goods.items[line.item].article;
+        if (line.pieces >= 0 || !asked.contains(article))
+            continue;
+        back.pieces[article] -= line.pieces;
+        names += m_rows.textAt(goods.rows[line.item], u"spmch") + u' ' + formatted(-line.pieces);
+        money -= line.worth();
+    }
+    back.text = u"退货 %1 元: %2"_s.arg(asMoney(money), names.join(u'、'));
+    if (!back.pieces.isEmpty() && !m_counter.mayReturn(back))
+        throw FieldRefused(u"shl"_s, noReturn);
+}
+
 // A supervisor allows what he has seen: money that is taken off below the lowest rate. More pieces at that price are
 // more of it, however they come.
 void BillLines::checkDiscounts(const OnCounter &goods)
@@ -317,7 +350,8 @@ void BillLines::checkDiscounts(const OnCounter &goods)
     for (const Rows::Row line : m_written)
         allowed
             += line.isYes(u"is_gaijia") ? below(line.number(u"lshj") * line.number(u"shl"), line.number(u"sshje")) : 0;
-    if (rounded(now - allowed) <= 0 || m_counter.allowsDiscount())
+    const double more = rounded(now - allowed);
+    if (more <= 0 || m_counter.allowsDiscount(u"折扣低于设定折扣 %1 元"_s.arg(asMoney(more))))
         return;
     const QString refusal = u"折扣低于设定折扣,不准修改单价!"_s;
     if (m_rows.state() == Dataset::State::Insert)
@@ -418,6 +452,7 @@ void BillLines::setCopies(double copies)
         for (const int row : std::as_const(goods.rows))
             checkQuantity(row);
         price(goods, goods.articles());
+        checkReturns(goods, goods.articles());
         checkDiscounts(goods);
         write(goods, goods.articles());
         say(goods, goods.articles());

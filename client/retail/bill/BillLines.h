@@ -65,6 +65,7 @@ public:
     void remove(); // the current one
     void removeAll();
 
+    QList<Values> goodsLeaving() const; // for the log, also what is still being typed
     using Totals = BillTotals;
     Totals totals() const;
 
@@ -81,6 +82,7 @@ private:
     [[noreturn]] void refuseQuantity(const QString &text) const;
     void checkQuantity(int row);
     void checkPrescription(int row);
+    bool isSoldInParts(int row);
     bool isOnPrescription(const QString &article);
     double inBill(int row) const; // pieces of the row's article, gifts too
     void checkCost(const Rows &lines, int number = 0); // of all, or of one
@@ -105,6 +107,7 @@ private:
     void tellOfLostGifts(const OnCounter &goods);
     void tellOfNewPrices(const OnCounter &goods);
     void checkPrice(const OnCounter &goods); // of the line under way
+    void checkReturns(const OnCounter &goods, const QSet<QString> &asked); // throws when they may not come back
     void checkDiscounts(const OnCounter &goods); // throws when the cashier takes off too much and nobody allows it
     void say(const OnCounter &goods, const QSet<QString> &articles);
     QJsonArray changes(const OnCounter &goods); // the lines that differ

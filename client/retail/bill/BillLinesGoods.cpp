@@ -35,6 +35,17 @@ bool BillLines::isOnPrescription(const QString &article)
     return m_onPrescription.value(article);
 }
 
+// What is weighed or measured, and the units of a pack that was opened.
+bool BillLines::isSoldInParts(int row)
+{
+    return m_rows.textAt(row, u"gsp_yshshx") == u"中药"
+        || !m_session.database()
+                .run(u"select from spkfk where spid = :spid and (isno_chail = '是' "
+                     "or dw ~* '^(.*[克斤两钱升米]|[kmc]?[glm])$')"_s,
+                    { { u"spid"_s, m_rows.textAt(row, u"spid") } })
+                .isEmpty();
+}
+
 // Nobody sells more than a prescription names.
 void BillLines::checkPrescription(int row)
 {
@@ -212,6 +223,7 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
         OnCounter all = this->goods();
         price(all, articles);
         leaveOutPaid(all, free);
+        checkReturns(all, articles);
         checkDiscounts(all);
         write(all, articles);
         for (const int number : std::as_const(numbers))

@@ -18,6 +18,13 @@ struct BillTotals
     int count = 0;
 };
 
+// What comes back without its receipt.
+struct Returned
+{
+    QMap<QString, double> pieces; // by article
+    QString text; // for whoever allows it
+};
+
 inline const QString noReturn = QStringLiteral("口令验证失败你不可以退货!"); // however a quantity got below zero
 
 // What a bill says to the cashier and asks her. The screen gives the answers; without one it's no.
@@ -28,9 +35,10 @@ struct Counter
     std::function<void(const BillTotals &)> showAhead
         = [](const BillTotals &) {}; // a line that is still being written, and what the bill comes to with it
     std::function<bool(const QString &question)> ask = [](const QString &) { return false; };
-    std::function<bool()> allowsDiscount = [] { return false; }; // somebody with the right 20010 types her password
-    std::function<bool()> mayReturn
-        = [] { return false; }; // asks for her too, when the cashier may not take goods back
+    std::function<bool(const QString &what)> allowsDiscount
+        = [](const QString &) { return false; }; // somebody with the right 20010 types her password
+    std::function<bool(const Returned &goods)> mayReturn
+        = [](const Returned &) { return false; }; // asks for her too, when the cashier may not take goods back
     std::function<std::optional<Values>(const LineChoice &choice)> choose
         = [](const LineChoice &) { return std::nullopt; };
     std::function<void(QStringView item, const QString &value)> show

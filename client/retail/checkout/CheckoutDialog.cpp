@@ -401,7 +401,8 @@ void TLs_Pos_ShouKuan::checkRebate(double rebate)
     m_session.database().call(u"check_rebate"_s, { { u"lshh"_s, m_bill.serial() }, { u"rebate"_s, rebate } });
     const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
     if (rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)
-        && !supervisorAllows(this, m_session, m_bill.function, Leave::Discount))
+        && !supervisorAllows(this, m_session, m_bill.function,
+            u"优惠 %1 元，应收 %2 元"_s.arg(asMoney(rebate), asMoney(m_tenders.listed())), Leave::Discount))
         throw Refused(u"折扣低于设定折扣,不准优惠!"_s);
 }
 

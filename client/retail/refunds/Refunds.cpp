@@ -315,10 +315,11 @@ void TFrmLs_pos_refund::removeLine()
 // A supervisor isn't called again for the same pieces when the checkout was left.
 void TFrmLs_pos_refund::checkLeave()
 {
-    QString pieces = m_fields.text(u"xiaoph");
+    QString pieces = u"退货小票 "_s + m_fields.text(u"xiaoph") + u':';
     for (int row = 0; row < m_lines.count(); ++row)
-        pieces += u' ' + m_lines.textAt(row, u"plh") + u'*' + m_lines.textAt(row, u"shl");
-    if (pieces != m_allowed && !mayTakeBack(this, m_session, till))
+        pieces += u" %1.%2 %3"_s.arg(
+            m_lines.textAt(row, u"plh"), m_lines.textAt(row, u"spmch"), m_lines.textAt(row, u"shl"));
+    if (pieces != m_allowed && !mayTakeBack(this, m_session, till, pieces))
         throw Refused(noReturn);
     m_allowed = pieces;
 }

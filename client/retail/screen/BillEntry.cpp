@@ -4,6 +4,7 @@
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/LookupDialogs.h"
+#include "client/shell/GoodsNote.h"
 #include "client/shell/GoodsScan.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
@@ -56,9 +57,8 @@ bool BillScreen::attempt(const std::function<void()> &work)
                 back = field->widget();
         showCaught(this, back);
     } catch (...) {
-        for (const Field *const field : m_headFields->fields())
-            if (field->isRefused())
-                back = field->widget();
+        if (QWidget *const refused = refusedAt(this); Field::of(refused))
+            back = refused;
         showCaught(this, back);
     }
     m_refused = m_session.database().isAway() ? nullptr : Field::of(back);
@@ -154,11 +154,6 @@ bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
         focusLastQuantity();
         return true;
     }
-    const bool hadLeave = m_mayReturn;
-    if (name == u"shl" && !mayTypeQuantity(key.text()))
-        return true;
-    if (m_mayReturn != hadLeave) // the sign begins the number anew
-        static_cast<QLineEdit *>(field.widget())->selectAll();
     if (!isEnter(key))
         return false;
     if (name == u"spbh" && !typed.isEmpty())
@@ -254,9 +249,11 @@ void BillScreen::enterGoods(const QString &typed, bool hasWaited)
 
 void BillScreen::giveUpGoods()
 {
+    const QString gone = goodsNote(m_lines.goodsLeaving());
     m_waiting.clear();
     m_lines.removeAll();
     forgetCustomer();
+    m_session.log(u"取消整单交易"_s, gone);
 }
 
 // Where the focus is nothing can be typed, but the next article is scanned all the same.
@@ -307,23 +304,18 @@ void BillScreen::focusLastQuantity()
     hint(u"可修改数量；按空格键另选批号"_s);
 }
 
-// A sign is asked about at once; however else a quantity comes below zero, when its line is stored.
-bool BillScreen::mayTypeQuantity(const QString &key)
+// Goods come back in the refund window. With a supervisor's leave a till takes them too: those that she has seen.
+bool BillScreen::mayReturn(const Returned &goods)
 {
-    const bool isSign = key.normalized(QString::NormalizationForm_KC) == u'-';
-    if (!isSign || mayReturn())
+    bool isSeen = true;
+    for (auto each = goods.pieces.cbegin(); each != goods.pieces.cend(); ++each)
+        isSeen = isSeen && *each <= m_mayReturn.value(each.key());
+    if (isSeen)
         return true;
-    tell(this, noReturn, Sign::Info);
-    return false;
-}
-
-// Goods come back in the refund window. With a supervisor's leave a till takes them too.
-bool BillScreen::mayReturn()
-{
-    if (m_mayReturn || mayDo(u"20003"_s))
-        return true;
-    m_mayReturn = mayTakeBack(this, m_session, m_kind.function);
-    return m_mayReturn;
+    if (!mayTakeBack(this, m_session, m_kind.function, goods.text))
+        return false;
+    m_mayReturn.insert(goods.pieces);
+    return true;
 }
 
 std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVariant &typed)

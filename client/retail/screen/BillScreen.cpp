@@ -111,8 +111,10 @@ void BillScreen::listen()
         m_grid->paintAhead();
     };
     m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
-    m_counter.allowsDiscount = [this] { return supervisorAllows(this, m_session, m_kind.function, Leave::Discount); };
-    m_counter.mayReturn = [this] { return mayReturn(); };
+    m_counter.allowsDiscount = [this](const QString &what) {
+        return supervisorAllows(this, m_session, m_kind.function, what, Leave::Discount);
+    };
+    m_counter.mayReturn = [this](const Returned &goods) { return mayReturn(goods); };
     m_counter.choose
         = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
     m_counter.show = [this](QStringView item, const QString &value) { m_display.show(item, value); };
@@ -243,7 +245,7 @@ void BillScreen::welcomeNext()
 {
     m_late.clear();
     if (m_settings.asksSupervisorForEachReturn)
-        m_mayReturn = false;
+        m_mayReturn.clear();
     if (m_kind.onNext)
         m_kind.onNext(*this);
     hint(u"欢迎光临..."_s);

@@ -102,8 +102,7 @@ private:
     void keepWaiting(const QString &code);
     bool handleGridKey(const QString &column, QKeyEvent &key);
     void chooseBatch();
-    bool mayTypeQuantity(const QString &key);
-    bool mayReturn();
+    bool mayReturn(const Returned &goods);
     std::optional<QVariant> takeCell(const QString &column, const QVariant &typed);
     void chooseFromList(const QString &column);
     void showTotals();
@@ -155,7 +154,7 @@ private:
     int m_lostAnswers = 0; // that are made up for
     Values m_returning; // whose goods may have come, and nobody has heard
     bool m_isReady = false; // the first focus starts no line
-    bool m_mayReturn = false; // ReturnAllowed
+    QMap<QString, double> m_mayReturn; // pieces of an article that a supervisor has let come back
     bool m_isLeaving = false; // another one that is to close for it may ask the same
     bool m_hasLeft = false; // the window around it may close it once more
 };

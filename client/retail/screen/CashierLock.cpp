@@ -33,7 +33,7 @@ public:
                     { { u"id"_s, session.user().id } });
             if (staff.isEmpty()) { // her password opens nothing any more
                 tell(this, u"此收款员已停用，请主管输入高级口令解锁"_s);
-                if (!supervisorAllows(this, session, u"Ls_Pos"_s))
+                if (!supervisorAllows(this, session, u"Ls_Pos"_s, u"解锁工作站"_s))
                     throw Refused();
                 return;
             }

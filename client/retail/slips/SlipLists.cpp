@@ -4,6 +4,7 @@
 #include "client/retail/slips/Settlement.h"
 #include "client/shell/Calculator.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
 
@@ -31,13 +32,16 @@ void deleteStopped(HeadsAndLines &manager)
     if (!confirmed(manager, u"确定要删除全部单据吗？"_s))
         return;
     Database &database = manager.session().database();
-    const Rows stopped = database.run(u"select xiaoph from tmp_pos_mast_hj where is_zx = '停' order by xiaoph"_s);
+    const Rows stopped
+        = database.run(u"select xiaoph, sshje from tmp_pos_mast_hj where is_zx = '停' order by xiaoph"_s);
     if (stopped.isEmpty())
         throw Refused(u"没有停售单据！"_s);
     QStringList failed;
     for (const Rows::Row slip : stopped) {
         try {
             database.callDeclared(u"SBP_ls_huajia_BillDelete"_s, slip.values());
+            manager.session().log(
+                u"零售划价单管理"_s, u"删除: %1 共 %2 元"_s.arg(slip.text(u"xiaoph"), asMoney(slip.number(u"sshje"))));
         } catch (const Refused &refused) {
             failed += slip.text(u"xiaoph") + u"："_s + refused.text;
         }

@@ -17,5 +17,4 @@ begin
     perform remove_slip(xiaoph);
     update GSP_ChuFang_hz p set is_zx = '否' where p.djbh = slip.chfdjbh and is_filled;
     update GSP_ChuFang_mx c set is_zx = '否' where c.djbh = slip.chfdjbh and is_filled;
-    perform write_log('', '零售划价单管理', '删除划价单 ' || xiaoph, own_branch());
 end $$;

@@ -18,17 +18,25 @@ class TillDayTest : public QObject, OpenTill
     double paid() const { return till->lines().totals().paid; }
     int lines() const { return till->lines().totals().count; }
 
+    void takeBack(const QString &article, bool isAsked)
+    {
+        scan(article);
+        type(u"-1"_s);
+        std::optional<LeaveToReturn> supervisor;
+        if (isAsked)
+            supervisor.emplace();
+        press(u"Return, Return"_s);
+    }
+
+    QString leave() // that a supervisor has given or refused, as the log says
+    {
+        return value(
+            u"select UserOperation from S_Logs where RunModuleName = '高级口令认证' order by RowID desc limit 1"_s);
+    }
+
     void bringBack(bool isAsked)
     {
-        scan(u"01020001"_s);
-        if (isAsked) {
-            const LeaveToReturn supervisor;
-            type(u"-"_s);
-        } else {
-            type(u"-"_s);
-        }
-        type(u"1"_s);
-        press(u"Return, Return"_s);
+        takeBack(u"01020001"_s, isAsked);
         QCOMPARE(paid(), -16.8);
         payCash();
     }
@@ -640,14 +648,80 @@ private slots:
         payCash();
     }
 
+    // Told once, wherever it stands; Esc takes it back.
+    void refusedQuantity()
+    {
+        for (const bool isInList : { false, true })
+            for (const QString &typed : { u"."_s, u"-"_s }) {
+                scan(u"01020001"_s);
+                if (isInList)
+                    press(u"Return, Return, Up"_s);
+                type(typed);
+                for (const QString &key : { u"F12"_s, u"Tab"_s, u"Return"_s }) {
+                    const Answer refused(isInList || key == u"Return" ? u"数量字符格式填写错误"_s : u"不是数字"_s);
+                    press(key);
+                }
+                press(u"Esc"_s);
+                payCash();
+                QCOMPARE(lines(), 0);
+            }
+    }
+
+    void wholePacks()
+    {
+        struct Case
+        {
+            QString article;
+            bool mayBeHalf;
+        };
+        for (const Case &each :
+            { Case{ u"01030002"_s, false }, Case{ u"03010001"_s, true }, Case{ u"990001"_s, true } }) {
+            {
+                Answer refused(u"不拆零销售，数量必须是整数"_s);
+                refused.mustBeAsked = !each.mayBeHalf;
+                scan(each.article);
+                type(u"0.5"_s);
+                press(u"Return, Return"_s);
+            }
+            QCOMPARE(lines(), each.mayBeHalf ? 1 : 0);
+            const Answer sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+            press(u"Ctrl+F12"_s);
+        }
+    }
+
+    // Whoever takes the money and cancels the bill can be found.
+    void cancelled()
+    {
+        const auto noted = [this] {
+            return value(
+                u"select UserOperation from S_Logs where RunModuleName = '取消整单交易' order by RowID desc limit 1"_s);
+        };
+        const QString before = noted();
+        scan(u"01020001"_s);
+        press(u"Return, Return"_s);
+        scan(u"01020003"_s); // not stored yet
+        for (const bool isSure : { false, true }) {
+            const Answer answer(u"确定要删除此单全部商品吗？"_s, isSure ? u"Y"_s : u"N"_s);
+            press(u"Ctrl+F12"_s);
+            QCOMPARE(noted(), isSure ? u"布洛芬缓释胶囊 1、对乙酰氨基酚片 1 共 23.60 元"_s : before);
+        }
+    }
+
     void pastedMinus()
     {
         scan(u"01020001"_s);
         {
-            const Answer asks(u"你没有退货权限"_s), no(u"口令验证失败"_s), refuses(u"高级口令认证"_s, u"Escape"_s);
+            const Answer asks(u"你没有退货权限"_s), no(u"口令验证失败"_s), wrong(u"口令错误"_s);
+            const Answer guesses(u"高级口令认证"_s, [] {
+                type(u"zrn"_s);
+                press(u"Return"_s);
+                type(u"guessed"_s);
+                press(u"Return, Return, Escape"_s);
+            });
             QApplication::clipboard()->setText(u"-1"_s);
             press(u"Ctrl+V, Return, Return"_s);
         }
+        QCOMPARE(leave(), u"zrn 未通过: 退货 16.80 元: 布洛芬缓释胶囊 1 口令错误，请重新输入!"_s);
         type(u"1"_s);
         press(u"Return, Return"_s);
         QCOMPARE(paid(), 16.8);
@@ -662,10 +736,12 @@ private slots:
         for (const bool isAskedEachTime : { true, false }) {
             session.ini().set(u"界面控制"_s, u"零售退货每单提示高级口令"_s, isAskedEachTime ? u"是"_s : u"否"_s);
             open();
-            {
-                const LeaveToReturn supervisor;
-                scan(u"01020001"_s);
-                type(u"-"_s);
+            takeBack(u"01020001"_s, true);
+            QCOMPARE(leave(), u"周瑞宁 同意: 退货 16.80 元: 布洛芬缓释胶囊 1"_s);
+            for (const QString &article : { u"01020001"_s, u"01020003"_s }) { // one more, or another one
+                takeBack(article, true);
+                const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+                press(u"Ctrl+Del"_s);
             }
             {
                 const Answer keepsIt(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);

@@ -19,8 +19,8 @@ Till::Till(const Connection &shop, const QString &folder, const QString &name, c
                         u"select min(spbh) from spkfk where spmch = '%1'"_s.arg(text.section(u' ', 0, 0)));
             },
         .ask = [](const QString &) { return true; },
-        .allowsDiscount = [this] { return maySellForLess; },
-        .mayReturn = [this] { return mayReturn; },
+        .allowsDiscount = [this](const QString &) { return maySellForLess; },
+        .mayReturn = [this](const Returned &) { return mayReturn; },
         .show = [](QStringView, const QString &) {} }
     , head(session, settings, definition)
     , lines(session, profile, settings, definition, head, counter)
@@ -196,6 +196,7 @@ Shop::Shop(const QString &mark)
     own.shop.database().run(uR"(
         with singly as (update spkfk set chbjs = '个别计价' where spbh like '%1' or spbh like '%3' returning spid)
         update Store_pihao_pici b set gebjj = s.chbdj from singly, hwsp s where s.spid = singly.spid and (s.hw, s.spid) = (b.hw, b.spid))"_s);
+    own.shop.database().run(u"update spkfk set dw = '克'"_s); // half of it is sold, too
     own.shop.database().run(u"alter table spkfk enable always trigger keep_stocked_goods"_s);
     world.things = books();
     own.shop.database().run(u"update spkfk set lshj = 2, huiytj = 2 where spbh in ('03010002', '03010017')"_s);
