@@ -294,7 +294,7 @@ begin
                               own_branch());
         end loop;
         update removed_batches r set dangqzht = b.dangqzht from Store_pihao_pici b
-        where (b.spid, b.pihao) = (r.spid, r.pihao) and b.dangqzht <> r.dangqzht;
+        where r.pihao <> '' and (b.spid, b.pihao) = (r.spid, r.pihao) and b.dangqzht <> r.dangqzht;
     end if;
 end $$;
 

@@ -208,7 +208,6 @@ private slots:
     {
         setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
         open();
-        open();
         scan(u"01020001"_s); // 16.80, at least 80 % of it
         press(u"Return"_s);
         const Answer checkout(u"收款结帐"_s, [] {
