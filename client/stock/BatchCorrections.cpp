@@ -92,7 +92,7 @@ void store(WorkSheet &sheet, const Corrections &corrections)
     const QStringList log = corrections.log + corrections.states;
     try {
         database.transaction([&] {
-            database.run(u"select from spkfjc where spid = :spid for update"_s, sheet.known());
+            database.run(u"select lock_for_posting('', spids => array[ :spid ])"_s, sheet.known());
             const Rows goods = database.run(uR"(
                 select concat_ws(' ', h.huowname, g.spbh, g.spmch) as name,
                        cast(array(select b from Store_pihao_pici b where (b.hw, b.spid) = (h.hw, g.spid)) as text) as batches

@@ -24,11 +24,8 @@ begin
     insert into dj_gzrec (gzid, djbhbs) values (gzid, rule.djbs || rule.djlx) on conflict do nothing;
     perform lock_for_posting(gzid, sources || case when reversal then number end,
                              array[head ->> 'cardid'],
-                             array(select l.spid from unnest(lines) l
-                                   union select c.chlsp_spid from unnest(lines) l
-                                   join chlspdymx c on c.zhhsp_spid = l.spid
-                                   where rule.movement = 'price' or rule.isreturn or reversal)
-                             || array[head ->> 'spid'], array[head ->> 'dwbh']);
+                             array(select l.spid from unnest(lines) l) || array[head ->> 'spid'],
+                             array[head ->> 'dwbh']);
     select coalesce(r.djbh, '') into djbh_saved from dj_gzrec r where r.gzid = SPBill_Tally.gzid;
     if djbh_saved <> '' then
         return;

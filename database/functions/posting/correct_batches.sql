@@ -6,7 +6,7 @@ language plpgsql as $$
 declare
     known Store_pihao_pici;
 begin
-    perform from spkfjc f where f.spid = coalesce(old.spid, new.spid) for update;
+    perform lock_for_posting('', spids => array[coalesce(old.spid, new.spid)]);
     if tg_op = 'DELETE' then
         delete from Store_pihao_pici p where (p.hw, p.spid, p.pihao) = (old.hw, old.spid, old.pihao);
         return old;

@@ -1,6 +1,6 @@
 -- The first call of every posting: locks all that it will touch, in the one order that keeps tills from
 -- waiting for each other in a circle. key is what is posted: a held document, a count sheet, a settlement;
--- lock_bill locks a bill.
+-- lock_bill locks a bill. With goods go the packs and the loose units that they are held together with.
 create or replace function lock_for_posting(key text, source text[] default '{}', cards text[] default '{}',
                                             spids text[] default '{}', dwbhs text[] default '{}') returns void
 language plpgsql as $$
@@ -22,7 +22,11 @@ begin
 
     perform from Base_Info_Card c where c.CardID = any (cards) order by c.CardID collate "C" for update;
 
-    perform from spkfjc f where f.spid = any (spids) order by f.spid collate "C" for update;
+    perform from spkfjc f
+    where f.spid = any (spids || array(select c.chlsp_spid from chlspdymx c where c.zhhsp_spid = any (spids)
+                                       union all
+                                       select c.zhhsp_spid from chlspdymx c where c.chlsp_spid = any (spids)))
+    order by f.spid collate "C" for update;
 
     perform from mchk d where d.dwbh = any (dwbhs) order by d.dwbh collate "C" for update;
 end $$;

@@ -1,7 +1,6 @@
 -- Locks all that these paid bills, or one that is being paid, will touch: the bills themselves, the sales that they
--- refund, their member cards, those that pay and those given, their goods with the packs that may be split for them.
--- Which sales wait and which are posted is asked once the bills are held: until then another till or the day's closing
--- may post them.
+-- refund, their member cards, those that pay and those given, their goods. Which sales wait and which are posted is
+-- asked once the bills are held: until then another till or the day's closing may post them.
 create or replace function lock_waiting_bills(bills text[], cards text[] default '{}') returns void
 language plpgsql set plan_cache_mode = force_generic_plan as $$
 declare
@@ -22,7 +21,6 @@ begin
     end if;
     goods := array(select t.spid from tmp_pos_mxls t where t.lshh = any (bills)
                    union select p.spid from pos_mxls p where p.lshh = any (waiting));
-    goods := goods || array(select c.zhhsp_spid from chlspdymx c where c.chlsp_spid = any (goods));
     cards := cards || array(select t.cardid from tmp_pos_mast t where t.lshh = any (bills) and t.cardid <> ''
                             union all select j.cardid from tmp_pos_jels j where j.lshh = any (bills) and j.cardid <> ''
                             union all select p.cardid from pos_mast p where p.lshh = any (waiting) and p.cardid <> '');

@@ -18,7 +18,7 @@ begin
     if not found then
         return 0;
     end if;
-    perform lock_for_posting('', spids => array[pair.zhhsp_spid, pair.chlsp_spid]);
+    perform lock_for_posting('', spids => array[pair.zhhsp_spid]);
     if not exists (select from usable_goods u where u.spid = pair.chlsp_spid) then        -- nobody could sell its units
         return 0;
     end if;

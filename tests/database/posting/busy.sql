@@ -154,6 +154,21 @@ begin
     perform SBP_js_dj('240', 'XSJ', line.dwbh, clientid => pc);
 end $$;
 
+-- Somebody holds or frees boxes, and corrects their date.
+create function judge_some() returns void
+language plpgsql as $$
+declare
+    box Store_pihao_pici;
+begin
+    select p.* into box from Store_pihao_pici p
+    join (select g.spid from busy_goods g union select c.chlsp_spid from chlspdymx c) g using (spid)
+    order by p.dangqzht = '合格', random() limit 1;
+    perform lock_for_posting('', spids => array[box.spid]);
+    update Store_pihao_pici b
+    set dangqzht = case b.dangqzht when '合格' then '锁定' else '合格' end, sxrq = to_char(current_date + 400 + any_of(300), 'yyyy-mm')
+    where b.GuidPiCi = box.GuidPiCi;
+end $$;
+
 create function one_step(seed integer) returns void
 language plpgsql as $$
 declare
@@ -207,11 +222,7 @@ begin
                                                       (select CardCode from busy_cards order by random() limit 1), 50, 5, '测试', '充值');
         when 'sales counted' then perform count_sales();
         when 'batches dropped' then perform drop_empty_batches('营业大厅');
-        when 'hold' then -- or free again
-            update Store_pihao_pici b set dangqzht = case b.dangqzht when '合格' then '锁定' else '合格' end
-            where b.GuidPiCi = (select p.GuidPiCi from Store_pihao_pici p join (
-                                    select g.spid from busy_goods g union select c.chlsp_spid from chlspdymx c) g using (spid)
-                                order by p.dangqzht = '合格', random() limit 1);
+        when 'hold' then perform judge_some();
         when 'close' then perform SBP_ls_rq('*', 'WWW');
         when 'month end' then
             update jzlsk set jzrq = to_char(cast(jzrq as date) - 1, 'yyyy-mm-dd');      -- a day later
