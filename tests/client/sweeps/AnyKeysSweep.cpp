@@ -19,14 +19,15 @@
 #include <unistd.h>
 
 // Whatever two people press, type, click and scan in the same window of two clients, in any order: nothing crashes, no
-// message is one of the database, the books agree, lists show what has changed, and every dialog can be left by
-// keyboard.
+// message is one of the database or comes again and again, the books agree, lists show what has changed, and every
+// dialog can be left by keyboard.
 class AnyKeysSweep : public QObject, Walk
 {
     Q_OBJECT
 
     QStringList m_steps;
     qsizetype m_next = 0;
+    QPair<qsizetype, int> m_told; // the step after which, and how often
     QString m_broken;
 
     static QStringList drawn(const QString &function)
@@ -34,7 +35,7 @@ class AnyKeysSweep : public QObject, Walk
         static const QStringList keys
             = u"Return|Return|Return|Return|Tab|Tab|Backtab|Escape|Up|Down|Down|Left|Right|Home|"
               "End|PgUp|PgDown|Ins|Del|Backspace|Space|Alt+Down|Ctrl+Del|Ctrl+A|Ctrl+Return"_s.split(u'|'),
-            texts = u"0|1|2|3|-1|12.5|0.001|99999999999|1e9|b2c|'|%|_|\\|阿司|*|,|2027-02-30|"
+            texts = u"0|1|2|3|-1|-|.|12.5|0.001|99999999999|1e9|b2c|'|%|_|\\|阿司|*|,|2027-02-30|"
                     "2027-01-01|是|否|1 |;|&|<b>"_s.split(u'|'),
             scans = u"6901234567892|00000001|SP0001|20230101|81234567890123456789|"
                     "(01)06901234567892(17)280101(10)A1|134567890123456789"_s.split(u'|');
@@ -226,6 +227,9 @@ class AnyKeysSweep : public QObject, Walk
         static const QRegularExpression english(u"(?<![/\\w.-])[a-z]{4,}"_s); // not a path
         if (const QString text = message.accessibleDescription(); text.contains(english))
             fault(text);
+        m_told = { m_next, m_told.first == m_next ? m_told.second + 1 : 0 };
+        if (m_told.second == 500)
+            qFatal("no end of messages: %s", qPrintable(message.accessibleDescription()));
         if (isLeaving || m_next == m_steps.size()) // the answer that the program suggests
             return;
         if (m_next % 4 == 0)

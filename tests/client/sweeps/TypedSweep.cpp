@@ -55,6 +55,7 @@ class TypedSweep : public QObject, Walk
             update S_Info_ZhiYuan set LoginName = '', isno_czy = '否' -- somebody who may get a login
             where ZhyID = (select min(ZhyID) from S_Info_ZhiYuan where LoginName not in ('yxm', 'lza'));
             update Base_Info_Card set CardCode = '01010001' where CardID = (select min(CardID) from Base_Info_Card);
+            update spkfk set dw = '克'; -- any part of it is sold
             create function stored(since bigint, marks text[], others text) returns setof text language plpgsql as $$
             declare
                 part record;
