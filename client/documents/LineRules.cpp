@@ -309,4 +309,4 @@ Values withoutCodes()
     return { { u"msfx_TraceCode"_s, QString() }, { u"spbsm"_s, QString() }, { u"Scan_shl"_s, 0 } };
 }
 
-double taxedCost(const LineNumbers &line) { return rounded(withTax(line(u"chbdj"_s), line(u"shlv"_s)), 4); }
+double taxedCost(const LineNumbers &line) { return taxedCost(line(u"chbdj"_s), line(u"shlv"_s)); }

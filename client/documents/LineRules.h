@@ -43,5 +43,4 @@ Values finishedAmounts(const LineKind &kind, const LineNumbers &line);
 // A line that doesn't say by their codes which pieces it has: a part of another one, or other goods than before.
 Values withoutCodes();
 
-// What the goods have cost, to be compared with a price, which has its tax, too.
 double taxedCost(const LineNumbers &line);

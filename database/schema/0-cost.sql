@@ -1,10 +1,10 @@
 -- What one piece costs: what its own batch did, where the article is costed so, else the average at its location, else
--- that of the shop, else what it is bought for. Consignment goods cost what they are bought for with tax.
-create or replace function piece_cost(jingd text, hshjj numeric, jj numeric, own numeric, there numeric,
+-- that of the shop, else what it is bought for, as always for consignment goods. Stock is valued without tax.
+create or replace function piece_cost(jingd text, jj numeric, own numeric, there numeric,
                                       quantity numeric, average numeric)
 returns numeric
 language sql immutable parallel safe as $$
-    select case when jingd = '联营' then hshjj
+    select case when jingd = '联营' then jj
                 else coalesce(own, nullif(there, 0), case when quantity > 0 then 0 end, nullif(average, 0), jj, 0) end
 $$;
 

@@ -33,7 +33,7 @@ select b.GuidPiCi, b.hw, b.spid, b.gebjj,
             when coalesce(b.dangqzht, '') not in ('', '合格') then b.dangqzht
             else coalesce(h.aside, '合格') end as state,
        h.here, h.displays,
-       piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs, (select usual_costing())) then b.gebjj end,
+       piece_cost(g.jingd, g.jj, case when costed_singly(g.chbjs, (select usual_costing())) then b.gebjj end,
                   s.chbdj, s.hwshl, f.chbdj) as cost,
        b.shl as booked
 from Store_pihao_pici b

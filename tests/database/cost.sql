@@ -211,8 +211,9 @@ select expect(method || ' in a shop with ' || usual, piece(:'single', method, us
 from (values ('个别计价', '加权移动', '10 20'), ('加权移动', '个别计价', '15 15'), ('', '个别计价', '10 20'),
       ('', '加权移动', '15 15')) c(method, usual, wanted);
 
--- Consignment: no stock, bought in the moment it is sold.
+-- Consignment: no stock, bought in the moment it is sold, and like all others valued without tax.
 select fresh('联营', '加权移动') as lent \gset
+update spkfk set hshjj = 6.78, shlv = 13 where spid = :'lent';
 select refused(format('select save(%L, %L, line(%L, 1, 1))', '120',
                       jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), :'lent'), '6', '联营');
 select save('220', jsonb_build_object('dwbh', :'partner'), line(:'lent', 3, 11.3)) as lent_sale \gset

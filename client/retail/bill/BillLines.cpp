@@ -9,6 +9,7 @@
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
+#include "platform/data/Tax.h"
 
 #include <QScopedValueRollback>
 #include <ranges>
@@ -288,7 +289,7 @@ void BillLines::checkPrice(const OnCounter &goods)
 void BillLines::checkCost(const Rows &lines, int number)
 {
     for (const Rows::Row line : lines) {
-        const double price = line.number(u"dj"), cost = line.number(u"chbdj");
+        const double price = line.number(u"dj"), cost = taxedCost(line.number(u"chbdj"), line.number(u"shlv"));
         if (price == 0 || price > cost || promotionKind(line.integer(u"youxj")).isReward
             || (number != 0 && line.integer(u"plh") != number))
             continue;

@@ -20,7 +20,7 @@ declare
     price numeric;
     value numeric;
 begin
-    select g.jingd, g.hshjj, g.chbjs into goods from spkfk g where g.spid = move_stock.spid;
+    select g.jingd, g.jj, g.chbjs into goods from spkfk g where g.spid = move_stock.spid;
     if not found then
         perform refuse(2, format('没有内码为“%s”的商品，请重新选择商品', move_stock.spid));
     end if;
@@ -46,7 +46,7 @@ begin
             perform refuse(6, goods_label(spid) || '是联营商品，不记库存，只能销售和销售退货');
         end if;
         rkshl := chkshl;
-        chkje := coalesce(chkje, round(goods.hshjj * chkshl, 2));
+        chkje := coalesce(chkje, round(goods.jj * chkshl, 2));
         rkje := chkje;
         batch := '';
     end if;

@@ -2,7 +2,7 @@
 create or replace function unit_cost(spid text, hw text, GuidPiCi text default '') returns numeric
 language plpgsql stable parallel safe as $$
 begin
-    return coalesce((select piece_cost(g.jingd, g.hshjj, g.jj,
+    return coalesce((select piece_cost(g.jingd, g.jj,
                                        (select b.gebjj from Store_pihao_pici b
                                         where b.GuidPiCi = unit_cost.GuidPiCi and costed_singly(g.chbjs)),
                                        (select s.chbdj from hwsp s where (s.hw, s.spid) = (unit_cost.hw, g.spid)),

@@ -438,7 +438,7 @@ private slots:
             open();
         };
         set(u"是"_s, blocks, shows);
-        shop.database().run(u"update spkfk set lshj = 1 where spbh = '01020003'"_s);
+        shop.database().run(u"update spkfk set lshj = 3.8 where spbh = '01020003'"_s);
         {
             const Answer dear(told);
             scan(u"01020003"_s);

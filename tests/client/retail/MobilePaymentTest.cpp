@@ -145,6 +145,7 @@ private slots:
         setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
         session.database().run(u"update S_ConfigMobilePay set MerchantID = 'M1'"_s);
         placeServices(session);
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价提示"_s, u"否"_s);
         open();
     }
     void cleanup() { QCOMPARE(book(u"移动支付"_s), listed()); }

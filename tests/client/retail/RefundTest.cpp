@@ -76,6 +76,7 @@ private slots:
     {
         setUp(u"业务控制"_s, u"打印前提示"_s, u"否"_s);
         setUp(u"打印机"_s, u"端口"_s, folder.filePath(u"printer"_s));
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价提示"_s, u"否"_s);
         mayReturn();
         open();
     }
@@ -451,7 +452,6 @@ private slots:
     // The second at half price, then 80 % for all, 5.44 and 3.40: who keeps one pays 5.44 for it, whichever it is.
     void discountIsShared()
     {
-        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价提示"_s, u"否"_s);
         setUp(u"启用商品促销"_s, u"是"_s);
         shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg) "
                             "select 'CX1', 1, spid, 8, 6.8 from spkfk where spbh = '01020003'"_s);

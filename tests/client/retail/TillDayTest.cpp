@@ -389,7 +389,7 @@ private slots:
         QCOMPARE(paid(), before + 11);
         {
             const Answer leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"折扣低于设定折扣,不准修改单价!"_s);
-            setPrice(u"10"_s);
+            setPrice(u"10.5"_s);
         }
         QCOMPARE(paid(), before + 11);
         {
@@ -399,9 +399,9 @@ private slots:
                 type(u"secret"_s);
                 press(u"Return, Return"_s);
             });
-            setPrice(u"10"_s);
+            setPrice(u"10.5"_s);
         }
-        QCOMPARE(paid(), before + 10);
+        QCOMPARE(paid(), before + 10.5);
         {
             const Answer leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"折扣低于设定折扣,不准修改单价!"_s);
             press(u"Up, 3, Return"_s); // he has seen one
@@ -421,7 +421,7 @@ private slots:
             setPrice(u"1"_s);
         }
         sells({});
-        QCOMPARE(paid(), before + 10);
+        QCOMPARE(paid(), before + 10.5);
         const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+Del"_s);
     }
