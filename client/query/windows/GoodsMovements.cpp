@@ -34,7 +34,8 @@ QueryKind movements(Session &session, const QString &title, const QString &layou
         .pages = { { .lists
             = { { .statement = uR"(
             select k.rq, coalesce(nullif(b.xiaoph, ''), k.djbh) as djbh, b.lshh, k.zhy, coalesce(i.duifbsh, m.danwbh) as danwbh, coalesce(i.duifname, m.dwmch) as dwmch,
-                   k.rkshl, k.rkdj, k.rkje, k.chkshl, k.chbdj, k.chkje, k.%1, k.%2, h.huowname, k.pihao, k.xshe, k.ml
+                   k.rkshl, k.rkdj, k.rkje, k.chkshl,
+                   coalesce(round(k.chkje / nullif(k.chkshl, 0), 5), 0) as chbdj, k.chkje, k.%1, k.%2, h.huowname, k.pihao, k.xshe, k.ml
             from splsk k join spkfk g on g.spid = k.spid join huoweizl h on h.hw = k.hw
             left join mchk m on m.dwbh = k.dwbh left join lsdtxb i on i.duifbsh = k.dwbh
             left join retmast b on b.djbh = k.djbh

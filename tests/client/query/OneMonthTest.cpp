@@ -173,6 +173,23 @@ private slots:
         QCOMPARE(sum(stockByBatch(session), 0, u"shl"_s), stock);
         QCOMPARE(sum(stockByBatch(session), 0, u"waiting"_s), 3.0);
     }
+
+    // The batch that was sold, not the average of what is left.
+    void aUnitCostsItsShare()
+    {
+        shop.database().runScript(R"(
+            insert into spkfk (spid, spbh, spmch, dw, chbjs, shlv) values ('ONE', 'ONE', '试品', '盒', '个别计价', 0);
+            do $$
+            declare
+                partner constant text := (select min(dwbh) from mchk where dwbh <> 'DWI00010000');
+            begin
+                perform save('120', jsonb_build_object('dwbh', partner, 'hw', 'HWI00000001'), jsonb_build_array(
+                    line('ONE', 10, 11) -> 0 || '{"pihao": "A", "sxrq": "2098-01"}',
+                    line('ONE', 10, 13) -> 0 || '{"pihao": "B", "sxrq": "2099-01"}'));
+                perform save('220', jsonb_build_object('dwbh', partner), line('ONE', 1, 50));
+            end $$;)");
+        QCOMPARE(sum(goodsMovements(session), 0, u"chbdj"_s, { { u"spbh"_s, u"ONE"_s } }), 9.74);
+    }
 };
 
 QTEST_MAIN(OneMonthTest)
