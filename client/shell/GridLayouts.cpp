@@ -253,6 +253,9 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
         QList<GridColumn> columns = arranged(own, kept, tableOf(layout.store));
         if (layout.store == KeptLayout::OwnColumns && grid.hasOwnColumns()) {
             columns.removeIf([&](const GridColumn &column) { return !find(own, column.field); });
+            for (GridColumn &column : columns)
+                if (const QString title = find(own, column.field)->title; !title.isEmpty())
+                    column.title = title; // a column's name alone doesn't tell the group, nor what it means here
             std::copy_if(own.cbegin(), own.cend(), std::back_inserter(columns),
                 [&](const GridColumn &column) { return !find(kept, column.field); });
         }

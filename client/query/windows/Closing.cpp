@@ -2,6 +2,7 @@
 
 #include "client/shell/Session.h"
 #include "client/shell/text/Month.h"
+#include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
 
@@ -30,7 +31,13 @@ Tcw_ymjz_frm::Tcw_ymjz_frm(Session &session)
     m_steps->setFocusPolicy(Qt::ClickFocus);
     setContent(m_steps);
     setFocusProxy(m_fields->fields().constFirst()->widget());
-    tellBefore();
+}
+
+// Other windows have posted bills meanwhile.
+void Tcw_ymjz_frm::showEvent(QShowEvent *event)
+{
+    Page::showEvent(event);
+    guarded(this, [this] { tellBefore(); });
 }
 
 // What the closing will take, and what it will leave to the next one.
@@ -76,13 +83,13 @@ void Tcw_ymjz_frm::settleDays()
     if (!isRight)
         throw Refused();
     database.call(u"mend_days"_s);
-    tellBefore();
 }
 
 void Tcw_ymjz_frm::closeBooks()
 {
     m_fields->collect();
     settleDays();
+    tellBefore();
     m_steps->appendPlainText(u"开始结转-->>"_s);
     const QString day = m_fields->text(u"jzrq");
     if (day.isEmpty())

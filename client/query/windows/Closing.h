@@ -11,6 +11,9 @@ class Tcw_ymjz_frm : public Page
 public:
     explicit Tcw_ymjz_frm(Session &session);
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     void closeBooks();
     void tellBefore();

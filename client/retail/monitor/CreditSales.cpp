@@ -67,10 +67,16 @@ QueryKind creditSales()
         .title = u"商品明细"_s,
         .follows = true,
         .key = { u"lshh"_s, u"plh"_s } };
-    const QueryList settled{ .statement
-        = u"select * from qianzhz where qianzhje = 0 order by rq desc, ontime desc limit 1000"_s,
+    QList<GridColumn> paid = debtor;
+    paid[1].title = u"清账金额"_s;
+    paid[2].title = u"清账日期"_s;
+    const QueryList settled{ .statement = uR"(
+            select q.lshh, q.qianzhrxm, coalesce(d.sshje, 0) as qianzhje, coalesce(d.rq, q.rq) as rq,
+                   coalesce(d.ontime, q.ontime) as ontime
+            from qianzhz q left join drawer_cash d on d.djbh = q.lshh
+            where q.qianzhje = 0 order by 4 desc, 5 desc limit 1000)"_s, // goods that came back have settled some
         .layout = { KeptLayout::OwnColumns, u"qianzhz_0"_s },
-        .columns = debtor,
+        .columns = paid,
         .title = u"已清账"_s,
         .height = 5,
         .key = { u"lshh"_s } };

@@ -48,6 +48,7 @@ TVZDataBackupForm::TVZDataBackupForm(Session &session, QWidget *at)
             m_folder->setText(folder);
     }));
     row->addWidget(button(u"保存路径"_s, [this, &ini] {
+        checkFolder();
         ini.set(section, folderKey, m_folder->text());
         ini.save();
         tell(this, u"保存成功"_s, Sign::Info);
@@ -69,10 +70,15 @@ TVZDataBackupForm::TVZDataBackupForm(Session &session, QWidget *at)
     addCancel(u"取消备份"_s);
 }
 
-void TVZDataBackupForm::start()
+void TVZDataBackupForm::checkFolder() const
 {
     if (m_folder->text().isEmpty())
         throw Refused(u"请先选择备份路径！"_s);
+}
+
+void TVZDataBackupForm::start()
+{
+    checkFolder();
     const QString path = backUp(this, m_session, m_folder->text());
     tell(this, u"数据备份成功!\n"_s + path, Sign::Info);
 }

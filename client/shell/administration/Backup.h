@@ -12,6 +12,7 @@ public:
     explicit TVZDataBackupForm(Session &session, QWidget *at = nullptr);
 
 private:
+    void checkFolder() const;
     void start();
 
     Session &m_session;

@@ -538,9 +538,16 @@ private slots:
     void aMonthIsClosed()
     {
         postMonth(shop.database());
+        shop.database().run(u"insert into pos_mast (lshh, rq) values ('waits', '2026-01-02')"_s);
         window->open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'cw_ymjz_frm'"_s));
         auto *const closing = static_cast<Tcw_ymjz_frm *>(inFront());
         const auto steps = [&] { return closing->findChild<QPlainTextEdit *>()->toPlainText(); };
+        QVERIFY2(steps().contains(u"没有日结过账"_s), qUtf8Printable(steps()));
+        shop.database().run(u"delete from pos_mast where lshh = 'waits'"_s);
+        closing->hide();
+        closing->show(); // as if from another window
+        QVERIFY2(!steps().contains(u"没有日结过账"_s), qUtf8Printable(steps()));
+        closing->setFocus();
         const QDate today = session.now().date();
         type(today.addDays(1 - today.day()).addMonths(1).toString(Qt::ISODate));
         {

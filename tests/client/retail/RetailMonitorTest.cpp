@@ -249,6 +249,8 @@ private slots:
         QTRY_VERIFY(!there.isBusy());
         picture(&there, u"credits"_s);
         QCOMPARE(there.rows(1).count(), 0);
+        QCOMPARE(there.rows(2).number(u"qianzhje"), 6.8);
+        QCOMPARE(there.rows(2).text(u"rq"), session.today()); // when it was paid
         {
             const Answer yes(sure, u"Tab, Return"_s), late(u"没有重复清帐"_s);
             here.commands().action(u"clear")->trigger();

@@ -71,6 +71,22 @@ private slots:
         QCOMPARE(next.columns().at(1).format, u"0.00"_s);
     }
 
+    // What the window calls its columns outlives a kept width.
+    void keepsGroupedTitles()
+    {
+        const KeptLayout layout{ KeptLayout::OwnColumns, u"grouped"_s };
+        const QStringList titles{ u"入库|数量"_s, u"出库|数量"_s };
+        for (int opened = 0; opened < 2; ++opened) {
+            Grid grid;
+            grid.setColumns(
+                { { .field = u"rkshl"_s, .title = titles[0] }, { .field = u"chkshl"_s, .title = titles[1] } });
+            applyLayout(grid, session, layout);
+            keepLayout(grid, session, layout);
+            QCOMPARE(grid.columns().at(0).title, titles[0]);
+            QCOMPARE(grid.columns().at(1).title, titles[1]);
+        }
+    }
+
     // Neither a picker of goods nor their list takes a field out of the record dialog, or puts one in.
     void recordDialogOutlivesLayouts()
     {
