@@ -3,6 +3,7 @@
 #include "client/cards/CardWindow.h"
 #include "client/shell/BillBackups.h"
 #include "client/shell/CodeNumbers.h"
+#include "client/shell/ManyPoints.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"
 #include "client/shell/Supervisor.h"
@@ -129,6 +130,9 @@ QWidget *changePoints(Session &session)
         if (window.number(u"jifen_add") == 0)
             window.refuse(u"jifen_add", u"积分加减数不能填写零,请重新填写！"_s);
         Session &session = window.session();
+        const QString doubt = doubtOfPoints(session, u"积分加减"_s, window.number(u"jifen_add"));
+        if (!doubt.isEmpty() && !ask(&window, doubt + u"\n确定要保存吗？"_s, { .sign = Sign::Warning }))
+            window.refuse(u"jifen_add", {});
         QString number;
         window.postOnce(NewGuid, [&](const QString &key) {
             Values values = knownTo(window);

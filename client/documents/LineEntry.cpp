@@ -3,6 +3,7 @@
 #include "client/definitions/LineDates.h"
 #include "client/documents/Pull.h"
 #include "client/documents/Verdict.h"
+#include "client/shell/ManyPoints.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -175,7 +176,8 @@ std::optional<QVariant> LineEntry::judgeTyped(const QString &column, const QVari
         return typed;
     if (hook.startsWith(u"get"))
         return tidyDate(hook, text);
-    chooseRow(hook, column, text, List::WhenNeeded);
+    if (!chooseRow(hook, column, text, List::WhenNeeded))
+        throw Refused(); // nor does what wanted the line finished go on
     return {};
 }
 
@@ -223,10 +225,9 @@ void LineEntry::follow(const QString &column, double typed)
     if (column == u"shpshl")
         takeBookStock();
     const QString title = m_document.definition().line(column).text(u"fieldtitle");
-    const double manyPoints = m_document.session().numberSetting(u"零售控制"_s, u"积分调整提醒值"_s, 500);
-    if (column == u"jifenzj" && std::abs(typed) > manyPoints)
-        m_goods.warn(
-            title + u"输入值超过%1分，请检查是否填错"_s.arg(formatted(manyPoints)), Sign::Warning, u"错误提示！"_s);
+    if (column == u"jifenzj")
+        if (const QString doubt = doubtOfPoints(m_document.session(), title, typed); !doubt.isEmpty())
+            m_goods.warn(doubt, Sign::Warning, u"错误提示！"_s);
     if (column == u"shl" && typed != std::trunc(typed))
         m_goods.warn(title + u"输入值含有小数"_s, Sign::Info, u"输入小数提示！"_s);
     m_lines.set(followingFrom(m_kind, column, typed, numbers()));

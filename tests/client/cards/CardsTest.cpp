@@ -221,6 +221,14 @@ private slots:
         }
         QCOMPARE(number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s), before + 2.5);
         picture(window.get(), u"points"_s);
+
+        scan(u"01000"_s);
+        scan(u"1150"_s);
+        {
+            const Answer slip(u"输入值超过500分"_s, u"Esc"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s), before + 2.5);
     }
 
     void password()

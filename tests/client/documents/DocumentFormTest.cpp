@@ -256,8 +256,8 @@ private slots:
         form.document().discard();
     }
 
-    // Another supplier typed over the first one, and saved at once: whatever becomes of the look-up, nothing is booked
-    // to the first.
+    // Another supplier typed over the first one, or a code emptied, and saved at once: whatever becomes of the look-up,
+    // nothing is booked to the first.
     void partnerTypedOver()
     {
         Tdj_design_frm form(session, u"110"_s);
@@ -303,6 +303,17 @@ private slots:
             press(u"F4"_s);
         }
         QCOMPARE(document.text(u"dwbh"), first);
+        auto *const grid = form.findChild<Grid *>(u"DBGridEh1"_s);
+        grid->setFocus();
+        grid->setCurrentField(u"spbh"_s);
+        press(u"F2, Ctrl+A, Delete"_s);
+        {
+            const Answer left(u"采购商品"_s, u"Esc"_s); // no more does it save with the goods from before
+            press(u"Alt+S"_s);
+        }
+        press(u"Esc"_s);
+        QCOMPARE(document.lines().text(u"spbh"), u"01010001"_s);
+        form.findChild<QWidget *>(u"danwbh"_s)->setFocus();
         typeOver(u"01010002"_s);
         shop.database().run(list.arg(u"'?' || zdysqls"_s));
         {
