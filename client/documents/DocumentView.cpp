@@ -53,9 +53,18 @@ void DocumentView::show(const QString &number)
     if (m_head.isEmpty())
         throw Refused(u"没有找到单据"_s + number);
     m_boxes->setValues(m_head);
+    m_reversals = m_session.database().run(
+        u"select chonghdjbh, chonghRowGuid from ywmxk where djbh = :djbh and chonghdjbh <> '' order by dj_sn"_s,
+        { { u"djbh"_s, number } });
     QStringList notes;
     if (const QString reversed = m_head.value(u"chonghdjbh").toString(); !reversed.isEmpty())
         notes += u"冲红 "_s + reversed;
+    QStringList reversals;
+    for (const Rows::Row line : m_reversals)
+        reversals += line.text(u"chonghdjbh");
+    reversals.removeDuplicates();
+    if (!reversals.isEmpty())
+        notes += u"已冲红：%1"_s.arg(reversals.join(u'、'));
     if (m_saved.definition().rule().text(u"partner") == u"store")
         notes += m_session.database().call(u"document_way"_s, { { u"djbh"_s, number } }).first().text(u"document_way");
     notes.removeAll(QString());
@@ -67,6 +76,17 @@ void DocumentView::show(const QString &number)
     const Values totals = m_saved.totals(number);
     m_totals->show(totals);
     m_head.set(totals);
+}
+
+QString DocumentView::reversal() const
+{
+    QString number;
+    for (const Rows::Row line : m_reversals) {
+        number = line.text(u"chonghdjbh");
+        if (line.text(u"chonghRowGuid") == m_lines.text(u"RowGuid"))
+            break;
+    }
+    return number;
 }
 
 PrintedDocument DocumentView::printed() const

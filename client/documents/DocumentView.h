@@ -21,6 +21,7 @@ public:
     const Definition &definition() const { return m_saved.definition(); }
     const Values &head() const { return m_head; }
     Dataset &lines() { return m_lines; }
+    QString reversal() const; // of the current line, or else the last one; empty without any
     Grid *grid() const { return m_grid; } // null without lines
     PrintedDocument printed() const;
 
@@ -29,6 +30,7 @@ private:
     SavedDocuments m_saved;
     Values m_head;
     Dataset m_lines;
+    Rows m_reversals; // the number of each for every line that it took back
     QLabel *m_notes; // what it takes back, its way to another shop
     FieldGroup *m_boxes;
     Grid *m_grid = nullptr;

@@ -32,14 +32,6 @@ static QString typeOf(Session &session, const QString &number)
     return type;
 }
 
-static QString lastReversal(const Dataset &lines)
-{
-    for (int row = lines.count() - 1; row >= 0; --row)
-        if (const QString number = lines.textAt(row, u"chonghdjbh"); !number.isEmpty())
-            return number;
-    return {};
-}
-
 TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
     : m_session(session)
     , m_view(new DocumentView(session, typeOf(session, number)))
@@ -67,11 +59,8 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
                          showFiles(this, m_session,
                              { FiledObject::Partner, partner, m_view->head().value(u"dwmch").toString(), true });
                      } };
-    if (const QString last = lastReversal(m_view->lines()); !last.isEmpty() && last != number)
-        commands += { .caption = u"冲红单据"_s, .work = [=, this] {
-                         const QString ofLine = m_view->lines().text(u"chonghdjbh");
-                         OpenBillRedisplay(this, ofLine.isEmpty() ? last : ofLine);
-                     } };
+    if (!m_view->reversal().isEmpty())
+        commands += { .caption = u"冲红单据"_s, .work = [this] { OpenBillRedisplay(this, m_view->reversal()); } };
     commands += { .caption = u"退出单据(&Q)"_s, .work = [this] { close(); }, .startsGroup = true };
     setCommands(commands);
     setContent(m_view);

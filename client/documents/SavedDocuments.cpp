@@ -20,10 +20,10 @@ SavedDocuments::SavedDocuments(Session &session, const QString &type)
         throw Refused(u"“%1”没有定义再现语句"_s.arg(m_definition.title()));
     if (!rows.first().value(u"posted").toBool())
         return;
-    // Of these a reversal is shown, too: further lines of the document that it takes back.
+    // Of these a reversal is shown, too: further lines of the document that it takes back. Each paper has its own.
     for (QString *const statement : { &m_head, &m_lines })
         statement->replace(u":djbh"_s, u"reversed_document( :djbh )"_s);
-    m_lines = u"select s.* from (%1) s where :djbh in (s.djbh, s.chonghdjbh) "_s.arg(m_lines);
+    m_lines = u"select s.* from (%1) s where :djbh = coalesce(nullif(s.chonghdjbh, ''), s.djbh)"_s.arg(m_lines);
 }
 
 Values inBoxes(Values head)
@@ -47,16 +47,19 @@ Values SavedDocuments::head(const QString &number) const
         return {};
     Values head = inBoxes(rows.first().values());
     const QString stored = head.value(u"djbh").toString();
-    head.set(u"chonghdjbh"_s, stored == number ? QString() : stored);
-    if (stored != number)
-        head.set({ { u"djbh"_s, number }, { u"dj_chonghong"_s, u"是"_s },
-            { u"rq"_s,
-                m_session.database()
-                    .run(u"select min(s.rq) as rq from ywmxk l join splsk s using (djbh, dj_sn) "
-                         "where l.chonghdjbh = :number"_s,
-                        { { u"number"_s, number } })
-                    .first()
-                    .text(u"rq") } });
+    const bool isReversal = stored != number;
+    head.set(u"chonghdjbh"_s, isReversal ? stored : QString());
+    if (head.contains(u"dj_chonghong"))
+        head.set(u"dj_chonghong"_s, isReversal ? u"是"_s : u"否"_s);
+    if (!isReversal)
+        return head;
+    head.set(u"djbh"_s, number);
+    head.set(m_session.database()
+                 .run(u"select min(s.rq) as rq, paid_back(:number) as sjsz "
+                      "from ywmxk l join splsk s using (djbh, dj_sn) where l.chonghdjbh = :number"_s,
+                     { { u"number"_s, number } })
+                 .first()
+                 .values());
     return head;
 }
 

@@ -316,3 +316,14 @@ begin
         update ls_pos_jkdysj set taking = pg_temp.seconds(end_rq || ' ' || end_time) - 1 where taking = 0 and end_rq <> '';
     end if;
 end $$;
+
+-- Reversals took what they gave back off what the paper of the document says.
+do $$
+begin
+    if pg_temp.first_time('payments on papers') then
+        update cwk c set sjsz = j.paid
+        from (select distinct on (djbh, jsfsid) djbh, jsfsid, abs(zengjje - jiansje) as paid from zhbuzhye
+              order by djbh, jsfsid, plh) j
+        where (c.djbh, c.jsfsid) = (j.djbh, j.jsfsid) and c.isjs = '是' and c.is_chonghong = '是';
+    end if;
+end $$;

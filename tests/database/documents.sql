@@ -11,6 +11,12 @@ select hw as store from huoweizl where hw not in ('HWI00000001', 'HWI00001000', 
 update mchk set xsxde = 0;
 select dwbh as customer from mchk where dwbh not in (:'supplier', 'DWI00010000') order by dwbh desc limit 1 \gset
 
+-- What has always been there goes back at the price at which it was entered, too.
+select replace(replace(replace(zdysqls, ':v_get', '''02080004'''), ':fdbs', '''WWW'''), ':hz_dwbh', quote_literal(m.dwbh)) as returnable
+from zl_sel_fa join mchk m on m.danwbh = '01020003' where fangabh = 'SP_TG' \gset
+select expect('price of a return', (select string_agg(trim_scale(hshjj) || '', ' ' order by hshjj) from (:returnable) r),
+              '17.43 17.97');
+
 -- Purchase: plan, order, receipt, inspection, into stock.
 select save('100', jsonb_build_object('dwbh', :'supplier'),
             jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 11.3))) as plan \gset

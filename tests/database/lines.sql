@@ -47,7 +47,8 @@ begin
     perform expect(case_::text || ' money', stands(case_.type, case_.book, partner) - before, case_.kept);
     perform expect(case_::text || ' open', (select sum(hsje - yisfje) from mxysyf where djbh = number), case_.open);
     perform expect(case_::text || ' head',
-                   (select concat_ws(' ', hsje, je, she, trim_scale(sjsz)) from cwk where djbh = number), case_.head);
+                   (select concat_ws(' ', hsje, je, she, trim_scale(sjsz + coalesce(paid_back(
+                       (select max(chonghdjbh) from ywmxk where djbh = number)), 0))) from cwk where djbh = number), case_.head);
     perform expect(case_::text || ' lines',
                    (select string_agg(pihao, '' order by dj_sn) from ywmxk where djbh = number and chonghdjbh <> ''),
                    (select string_agg(pihao, '' order by dj_sn) from ywmxk where djbh = number and chonghdjbh = '' and (case_.back is null or dj_sn = any (case_.back))));

@@ -15,7 +15,7 @@ begin
         return 0;
     end if;
     perform settle_owed(head ->> 'djbh', settled);
-    update cwk c set sjsz = c.sjsz - amount where c.djbh = head ->> 'djbh' returning * into paid;
+    select * into paid from cwk c where c.djbh = head ->> 'djbh';
     perform move_payment(rule.owed, paid.jsfsid, paid.djbh, paid.dwbh, -amount, head ->> 'zhy');
     return -amount;
 end $$;

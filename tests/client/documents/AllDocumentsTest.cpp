@@ -82,10 +82,12 @@ private:
         QCOMPARE(keyed.document.reversed, number);
         const QString reversal = keyed.save();
         checkBooks();
-        TCaXun_recur_Frm both(session, number), again(session, reversal); // to be printed once more
+        TCaXun_recur_Frm first(session, number), again(session, reversal); // to be printed once more
         QCOMPARE(again.view().head().value(u"djbh").toString(), reversal);
         QVERIFY(again.findChild<QLabel *>(u"notes"_s)->text().startsWith(u"冲红 "_s + number));
-        QCOMPARE(both.view().lines().count(), 2 * again.view().lines().count());
+        QVERIFY(first.findChild<QLabel *>(u"notes"_s)->text().contains(u"已冲红："_s + reversal));
+        QCOMPARE(first.view().lines().count(), again.view().lines().count());
+        QCOMPARE(first.view().head().value(u"dj_chonghong").toString(), u"否"_s); // its paper is what it was
         QCOMPARE(run(u"select dj_chonghong from cwk where djbh = :number"_s, { { u"number"_s, number } })
                      .first()
                      .text(u"dj_chonghong"),

@@ -1,3 +1,4 @@
+#include "client/documents/SavedDocuments.h"
 #include "client/documents/commands/Commands.h"
 #include "client/files/Files.h"
 #include "platform/data/IniFile.h"
@@ -576,7 +577,12 @@ private slots:
         {
             KeyedDocument late(session, u"120"_s);
             late.command(u"jxdjchongh"_s);
-            back.save();
+            const SavedDocuments papers(session, u"120"_s);
+            const double paid = papers.head(number).value(u"sjsz").toDouble();
+            const QString reversal = back.save();
+            QVERIFY(paid > 0);
+            QCOMPARE(papers.head(number).value(u"sjsz").toDouble(), paid);
+            QCOMPARE(papers.head(reversal).value(u"sjsz").toDouble(), -paid);
             QVERIFY2(refusalOf(late).contains(u"已经冲红"_s), qPrintable(refusalOf(late)));
             late.command(u"dj_tiqu_TQ_JHF"_s); // a new document, which isn't lost with its window
         }
