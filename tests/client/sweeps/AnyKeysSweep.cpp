@@ -27,7 +27,8 @@ class AnyKeysSweep : public QObject, Walk
 
     QStringList m_steps;
     qsizetype m_next = 0;
-    QPair<qsizetype, int> m_told; // the step after which, and how often
+    QString m_told; // last, and after which step
+    int m_again = 0;
     QString m_broken;
 
     static QStringList drawn(const QString &function)
@@ -227,10 +228,12 @@ class AnyKeysSweep : public QObject, Walk
         static const QRegularExpression english(u"(?<![/\\w.-])[a-z]{4,}"_s); // not a path
         if (const QString text = message.accessibleDescription(); text.contains(english))
             fault(text);
-        m_told = { m_next, m_told.first == m_next ? m_told.second + 1 : 0 };
-        if (m_told.second == 500)
-            qFatal("no end of messages: %s", qPrintable(message.accessibleDescription()));
-        if (isLeaving || m_next == m_steps.size()) // the answer that the program suggests
+        const QString told = QString::number(m_next) + message.accessibleDescription();
+        const bool isOver = isLeaving || m_next == m_steps.size(); // the window is being closed
+        m_again = !isOver && told == std::exchange(m_told, told) ? m_again + 1 : 0;
+        if (m_again == 3)
+            fault(u"told again and again: "_s + message.accessibleDescription());
+        if (isOver) // the answer that the program suggests
             return;
         if (m_next % 4 == 0)
             press(u"Escape"_s);
