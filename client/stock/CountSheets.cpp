@@ -178,6 +178,7 @@ void countNow(WorkSheet &sheet)
             { countedByOthers, values }, batchNow(line, u"Base_PanDian_New_mx"_s) });
     const bool isCounted = !line.text(u"shpshl").isEmpty();
     if (const Rows &others = now.at(1); !others.isEmpty()
+        && !(isCounted && others.first().number(u"shpshl") == line.number(u"shpshl"))
         && !ask(&sheet,
             u"%1 已由别人录入 %2，确定要改为 %3 吗？"_s.arg(
                 line.text(u"spmch"), others.first().text(u"shpshl"), isCounted ? line.text(u"shpshl") : u"未盘点"_s)))
