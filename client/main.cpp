@@ -10,6 +10,7 @@
 #include "exchange/nodes/MiddlewareSettings.h"
 #include "exchange/parcel/Errors.h"
 #include "platform/data/DataFolder.h"
+#include "platform/data/FileLock.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/FailedChecks.h"
 #include "platform/widgets/Guard.h"
@@ -19,7 +20,6 @@
 #include <QApplication>
 #include <QCryptographicHash>
 #include <QDir>
-#include <QLockFile>
 #include <QProcess>
 
 using namespace Qt::StringLiterals;
@@ -131,10 +131,8 @@ int run()
 {
     IniFile ini(dataFolder() + u"/Software_Set.ini"_s);
     const QString title = mainTitle(ini, u"药品经营管理系统"_s); // the database has the name, and isn't open yet
-    QLockFile running(lockPath(title));
-    running.setStaleLockTime(0); // only the death of its owner ends it
-    if (ini.value(u"界面控制", u"客户端多次运行", u"否"_s) == u"否"_s && !running.tryLock()
-        && running.error() == QLockFile::LockFailedError)
+    FileLock running(lockPath(title));
+    if (ini.value(u"界面控制", u"客户端多次运行", u"否"_s) == u"否"_s && !running.take())
         throw Refused(title + u",程序正在运行,不能重复打开..."_s);
 
     SystemLog log(dataFolder() + u"/logs"_s);

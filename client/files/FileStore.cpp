@@ -1,12 +1,12 @@
 #include "client/files/FileStore.h"
 
 #include "client/shell/Session.h"
+#include "platform/data/Files.h"
 
 #include <QDesktopServices>
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QTemporaryDir>
 #include <QUrl>
 #include <QUuid>
@@ -44,18 +44,16 @@ QString pathOf(const Session &session, const QString &name)
 
 QByteArray read(const QString &path)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        throw Refused(u"文件不存在!"_s + path);
-    return file.readAll();
+    const std::optional<QByteArray> content = readFile(path);
+    if (!content)
+        throw Refused((QFile::exists(path) ? u"不能读取文件!"_s : u"文件不存在!"_s) + path);
+    return *content;
 }
 
 void write(const QString &path, const QByteArray &content)
 {
-    QSaveFile file(path);
-    if (!QDir().mkpath(QFileInfo(path).path()) || !file.open(QIODevice::WriteOnly) || file.write(content) < 0
-        || !file.commit())
-        throw Refused(u"本地保存失败！Error="_s + file.errorString());
+    QDir().mkpath(QFileInfo(path).path());
+    saveFile(path, content, u"本地保存失败！Error="_s);
 }
 
 } // namespace

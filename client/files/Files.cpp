@@ -25,7 +25,6 @@
 #include <QFileInfo>
 #include <QLabel>
 #include <QPushButton>
-#include <QSaveFile>
 #include <QSplitter>
 #include <QUuid>
 
@@ -62,8 +61,8 @@ head height=270
 text box=0,0,190,8 text="[ObjectName]　[CertificateName]"
 picture box=0,10,190,258 name=picture1
 )"_s.toUtf8();
-    if (!folder.mkpath(u"."_s) || !writeFile(folder.filePath(templates.beginning + u"1.frf"_s), text))
-        throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(folder.path()));
+    folder.mkpath(u"."_s);
+    saveFile(folder.filePath(templates.beginning + u"1.frf"_s), text);
 }
 
 class TFrmInfoFile_ShangPin : public Dialog
@@ -268,9 +267,7 @@ private:
             m_object.name + m_rows.text(u"CertificateName") + u'.' + kind, u"%1 (*.%1)"_s.arg(kind));
         if (path.isEmpty())
             return;
-        QSaveFile file(path);
-        if (!file.open(QIODevice::WriteOnly) || file.write(contentOf(from)) < 0 || !file.commit())
-            throw Refused(u"文件下载失败,请重新下载!"_s + file.errorString());
+        saveFile(path, contentOf(from), u"文件下载失败,请重新下载!"_s);
         tell(this, u"文件下载成功!"_s, Sign::Info);
     }
 

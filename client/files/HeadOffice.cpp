@@ -128,8 +128,8 @@ QString HeadOffice::store(const QString &path)
     aim(files, m_nodes, progress);
     if (!files.UploadFile(path, place))
         throw Refused(u"文件上传失败,请重新上传!"_s);
-    if (QDir().mkpath(QFileInfo(cached(place)).path()))
-        QFile::copy(path, cached(place)); // as if it had been fetched
+    if (const auto content = readFile(path); content && QDir().mkpath(QFileInfo(cached(place)).path()))
+        writeFile(cached(place), *content); // as if it had been fetched
     return place;
 }
 

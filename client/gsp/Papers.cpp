@@ -42,8 +42,7 @@ public:
             throw Refused(u"此记录还没有文档,请先导入模板!"_s);
         if (m_path.isEmpty()) {
             const QString path = m_folder.filePath(m_stored.startsWith("PK") ? u"文档.docx"_s : u"文档.doc"_s);
-            if (!m_folder.isValid() || !writeFile(path, m_stored))
-                throw Refused(u"无法写入文件: "_s + path);
+            saveFile(path, m_stored);
             m_path = path;
         }
         if (!QDesktopServices::openUrl(QUrl::fromLocalFile(m_path)))

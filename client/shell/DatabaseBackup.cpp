@@ -10,6 +10,7 @@
 #include <QProcess>
 #include <QScopeGuard>
 #include <QStandardPaths>
+#include <cstring>
 
 using namespace Qt::StringLiterals;
 
@@ -52,8 +53,13 @@ QString backUp(const Connection &connection, const QString &folder, const std::f
     while (dump.state() != QProcess::NotRunning && !dump.waitForFinished(50))
         if (whileWaiting)
             whileWaiting();
-    if (dump.exitStatus() != QProcess::NormalExit || dump.exitCode() != 0 || !QFile::rename(unfinished, path))
-        throw Refused(u"备份数据库失败!\n"_s + QString::fromUtf8(dump.readAllStandardError()).trimmed());
+    if (dump.exitStatus() != QProcess::NormalExit || dump.exitCode() != 0 || !QFile::rename(unfinished, path)) {
+        const QString error = QString::fromUtf8(dump.readAllStandardError()).trimmed();
+        throw Refused(u"备份数据库失败!\n"_s
+            + (error.contains(QString::fromLocal8Bit(std::strerror(ENOSPC)))
+                    ? u"磁盘已满，请换一个位置，或先删除旧的备份："_s + folder
+                    : error));
+    }
     return path;
 }
 

@@ -1,29 +1,24 @@
 #include "client/shell/KeyFile.h"
 
 #include "platform/data/DataFolder.h"
-#include "platform/data/Errors.h"
+#include "platform/data/Files.h"
 
 #include <QFile>
-#include <QSaveFile>
 
 using namespace Qt::StringLiterals;
 
 std::optional<RsaKeys> keysIn(const QString &name)
 {
-    QFile file(dataFolder() + u'/' + name);
-    if (!file.open(QFile::ReadOnly))
+    const QList<QByteArray> lines = readFile(dataFolder() + u'/' + name).value_or(QByteArray()).split('\n');
+    if (lines.size() < 3)
         return std::nullopt;
-    const QList<QByteArray> lines = file.readAll().split('\n');
     return RsaKeys{ lines.value(0).trimmed(), lines.value(1).trimmed(), lines.value(2).trimmed() };
 }
 
 void storeKeys(const QString &name, const RsaKeys &keys)
 {
-    QSaveFile file(dataFolder() + u'/' + name);
-    if (!file.open(QFile::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)
-        || file.write(keys.modulus + '\n' + keys.publicExponent + '\n' + keys.privateExponent + '\n') < 0
-        || !file.commit())
-        throw Refused(u"不能保存密钥文件，请检查文件夹权限："_s + file.fileName());
+    saveFile(dataFolder() + u'/' + name, keys.modulus + '\n' + keys.publicExponent + '\n' + keys.privateExponent + '\n',
+        u"不能保存密钥文件："_s, QFile::ReadOwner | QFile::WriteOwner);
 }
 
 RsaKeys keysMadeIn(const QString &name)

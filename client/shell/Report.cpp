@@ -174,8 +174,7 @@ Report::Chosen Report::file(const QString &path)
     return { readFile(path).value_or(QByteArray()), path,
         [path](const QByteArray &text) {
             QDir().mkpath(QFileInfo(path).path());
-            if (!writeFile(path, text))
-                throw Refused(u"无法写入文件: "_s + path);
+            saveFile(path, text);
         },
         QFileInfo(path).completeBaseName() };
 }

@@ -169,8 +169,7 @@ void exportTemplate(QWidget *at, const QByteArray &text, const QString &fileName
     const QString file = askFileToSave(at, u"报表导出"_s, fileName, templateFiles);
     if (file.isEmpty())
         return;
-    if (!writeFile(file, text))
-        throw Refused(u"无法写入文件: "_s + file);
+    saveFile(file, text);
     tell(at, u"文件已保存："_s + file, Sign::Info);
 }
 

@@ -6,7 +6,7 @@
 #include "exchange/parcel/JSon.h"
 
 #include <QCoreApplication>
-#include <QFile>
+#include <QFileInfo>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -59,7 +59,7 @@ bool MiddlewareSettings::write(const QString &folder) const
 
 bool MiddlewareSettings::prepare(const QString &folder)
 {
-    return QFile::exists(fileIn(folder)) || MiddlewareSettings().write(folder);
+    return QFileInfo(fileIn(folder)).size() > 0 || MiddlewareSettings().write(folder);
 }
 
 ClientMiddleware::ClientMiddleware()

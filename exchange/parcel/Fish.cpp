@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QFile>
+#include <QSaveFile>
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -252,11 +253,11 @@ void TFish::throughFiles(Work work, const QString &input, const QString &output)
     QFile from(input);
     if (!from.open(QIODevice::ReadOnly))
         throw EFileError(u"Blowfish: Input file not found"_s);
-    QFile to(output);
-    if (!to.open(QIODevice::WriteOnly))
+    QSaveFile to(output);
+    if (!to.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
         throw EFileError(u"Blowfish: Could not open output file"_s);
     (this->*work)(from, to);
-    if (!to.flush())
+    if (!to.commit())
         throw EFileError(u"Blowfish: Error writing output file"_s);
 }
 

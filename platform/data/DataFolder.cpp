@@ -1,5 +1,7 @@
 #include "platform/data/DataFolder.h"
 
+#include "platform/data/Files.h"
+
 #include <QCoreApplication>
 #include <QDir>
 #include <QStandardPaths>
@@ -17,6 +19,6 @@ QString dataFolder()
     // Receipts, saved bills and the way to the database concern nobody else on this computer.
     QFile::setPermissions(own, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     if (isBesideProgram && !QFile::exists(own + settings))
-        QFile::copy(program + settings, own + settings);
+        saveFile(own + settings, readFile(program + settings).value_or(QByteArray()));
     return own;
 }

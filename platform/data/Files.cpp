@@ -1,20 +1,38 @@
 #include "platform/data/Files.h"
 
-#include <QFile>
+#include "platform/data/Errors.h"
+
+#include <QDir>
 #include <QSaveFile>
+
+using namespace Qt::StringLiterals;
 
 std::optional<QByteArray> readFile(const QString &name)
 {
     QFile file(name);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!QFileInfo(name).isFile() || !file.open(QIODevice::ReadOnly))
         return {};
     const QByteArray content = file.readAll();
     return file.error() == QFileDevice::NoError ? std::optional(content) : std::nullopt;
 }
 
-bool writeFile(const QString &name, QByteArrayView content)
+bool writeFile(const QString &name, QByteArrayView content, QFileDevice::Permissions permissions, QString *why)
 {
     QSaveFile file(name);
-    return file.open(QIODevice::WriteOnly) && file.write(content.data(), content.size()) == content.size()
-        && file.commit();
+    // What a buffer still holds at the end may get lost in silence.
+    if (file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) && (!permissions || file.setPermissions(permissions))
+        && file.write(content.data(), content.size()) == content.size() && file.commit())
+        return true;
+    const bool isFull = file.error() == QFileDevice::ResourceError || file.error() == QFileDevice::NoError;
+    if (why)
+        *why = isFull ? u"磁盘已满，请先腾出空间，或换一个位置保存。"_s
+                      : u"请检查文件夹和它的权限，或换一个位置保存（%1）。"_s.arg(file.errorString());
+    return false;
+}
+
+void saveFile(const QString &name, QByteArrayView content, const QString &failure, QFileDevice::Permissions permissions)
+{
+    QString why;
+    if (!writeFile(name, content, permissions, &why))
+        throw Refused(failure + QDir::toNativeSeparators(name) + u'\n' + why);
 }

@@ -1,9 +1,9 @@
 #include "platform/data/IniFile.h"
 
 #include "platform/data/Errors.h"
+#include "platform/data/Files.h"
 
 #include <QFile>
-#include <QSaveFile>
 #include <QScopeGuard>
 #include <QStringConverter>
 
@@ -131,9 +131,7 @@ void IniFile::save()
         put(change);
     QStringEncoder encode(
         m_encoding.constData(), m_marked ? QStringConverter::Flag::WriteBom : QStringConverter::Flag::Default);
-    QSaveFile file(m_path);
     const QByteArray bytes = encode(m_lines.join(m_lineEnd) + m_lineEnd);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        throw Refused(u"不能保存设置文件 %1：%2"_s.arg(m_path, file.errorString()));
+    saveFile(m_path, bytes, u"不能保存设置文件 "_s);
     forget.dismiss();
 }

@@ -1,13 +1,12 @@
 #include "platform/reports/Export.h"
 
-#include "platform/data/Errors.h"
+#include "platform/data/Files.h"
 #include "platform/data/Format.h"
 #include "platform/reports/ListTemplate.h"
 #include "platform/reports/Printing.h"
 #include "platform/reports/Sheet.h"
 
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QTextStream>
 #include <QXmlStreamWriter>
 
@@ -118,7 +117,7 @@ th { background: #eee }
     out << u"</table>\n</body></html>\n"_s;
 }
 
-void writeXml(QIODevice &file, const RowSource &rows, const QString &title, const OnStep &onStep)
+void writeXml(QByteArray &file, const RowSource &rows, const QString &title, const OnStep &onStep)
 {
     QXmlStreamWriter out(&file);
     out.setAutoFormatting(true);
@@ -145,10 +144,13 @@ void writeXml(QIODevice &file, const RowSource &rows, const QString &title, cons
     out.writeEndDocument();
 }
 
-void write(QIODevice &file, ExportFormat format, const RowSource &rows, const QString &title, const OnStep &onStep)
+QByteArray textFile(ExportFormat format, const RowSource &rows, const QString &title, const OnStep &onStep)
 {
-    if (format == ExportFormat::Xml)
-        return writeXml(file, rows, title, onStep);
+    QByteArray file;
+    if (format == ExportFormat::Xml) {
+        writeXml(file, rows, title, onStep);
+        return file;
+    }
     QTextStream out(&file);
     out.setGenerateByteOrderMark(true); // without it, sheets read Chinese as garbage
     if (format == ExportFormat::Html)
@@ -157,6 +159,8 @@ void write(QIODevice &file, ExportFormat format, const RowSource &rows, const QS
         writeLines(out, rows, onStep, commaLine, commaLine);
     else
         writeLines(out, rows, onStep, tabLine, tabLine);
+    out.flush();
+    return file;
 }
 
 } // namespace
@@ -170,14 +174,10 @@ void exportRows(const QString &file, ExportFormat format, const RowSource &rows,
         return writePdf(
             layOut(listTemplate(title, withEqualDecimals(rows), {}, {}, literal(shop)), data, onStep), file, onStep);
     }
-    QSaveFile out(file);
-    if (!out.open(QIODevice::WriteOnly))
-        refuseFile(file);
     if (format != ExportFormat::Excel)
-        write(out, format, rows, title, onStep);
+        saveFile(file, textFile(format, rows, title, onStep));
     else
-        out.write(file.endsWith(u".xls", Qt::CaseInsensitive) ? oldExcelFile(rows, title, onStep)
-                                                              : excelFile(rows, title, onStep));
-    if (!out.commit())
-        refuseFile(file);
+        saveFile(file,
+            file.endsWith(u".xls", Qt::CaseInsensitive) ? oldExcelFile(rows, title, onStep)
+                                                        : excelFile(rows, title, onStep));
 }

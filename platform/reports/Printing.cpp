@@ -1,6 +1,7 @@
 #include "platform/reports/Printing.h"
 
 #include "platform/data/Errors.h"
+#include "platform/data/Files.h"
 #include "platform/reports/BandPrinter.h"
 #include "platform/reports/PagePainter.h"
 
@@ -10,7 +11,6 @@
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QRawFont>
-#include <QSaveFile>
 
 using namespace Qt::StringLiterals;
 
@@ -86,9 +86,6 @@ void nameGlyphs(QByteArray &pdf, const PrintedReport &report)
 
 void writePdf(const PrintedReport &report, const QString &file, const OnStep &onStep)
 {
-    QSaveFile out(file);
-    if (!out.open(QIODevice::WriteOnly))
-        throw Refused(u"文件“%1”不能写入。请检查它是否正被别的程序打开，或换一个位置保存。"_s.arg(file));
     QBuffer pdf;
     pdf.open(QIODevice::WriteOnly);
     {
@@ -98,9 +95,7 @@ void writePdf(const PrintedReport &report, const QString &file, const OnStep &on
         paintPages(writer, report, 0, int(report.pages.size()) - 1, onStep);
     }
     nameGlyphs(pdf.buffer(), report);
-    out.write(pdf.data());
-    if (!out.commit())
-        throw Refused(u"文件“%1”没有写完：%2"_s.arg(file, out.errorString()));
+    saveFile(file, pdf.data());
 }
 
 void printReport(const PrintedReport &report, const PrintChoice &choice, const OnStep &onStep)

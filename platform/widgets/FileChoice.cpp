@@ -1,5 +1,6 @@
 #include "platform/widgets/FileChoice.h"
 
+#include "platform/data/Errors.h"
 #include "platform/widgets/Message.h"
 
 #include <QFileDialog>
@@ -33,6 +34,21 @@ QStringList endingsOf(const QString &filter)
     return endings;
 }
 
+// What is taken from an empty or strange file would be missed much later.
+QString readable(const QString &file)
+{
+    const QFileInfo chosen(file);
+    const QString fault = file.isEmpty() ? QString()
+        : !chosen.exists()               ? u"文件不存在："_s
+        : !chosen.isFile()               ? u"这不是普通文件，不能打开："_s
+        : !chosen.isReadable()           ? u"没有读取这个文件的权限："_s
+        : chosen.size() == 0             ? u"这个文件是空的："_s
+                                         : QString();
+    if (!fault.isEmpty())
+        throw Refused(fault + QDir::toNativeSeparators(file));
+    return file;
+}
+
 // Those of desktops can also delete, rename and move.
 constexpr QFileDialog::Options onlyChooses = QFileDialog::ReadOnly | QFileDialog::DontUseNativeDialog;
 
@@ -40,7 +56,7 @@ constexpr QFileDialog::Options onlyChooses = QFileDialog::ReadOnly | QFileDialog
 
 QString askFileToOpen(QWidget *at, const QString &title, const QString &filters)
 {
-    return remembered(askFileIn(at, title, lastFolder(), filters));
+    return readable(remembered(askFileIn(at, title, lastFolder(), filters)));
 }
 
 QString askFileIn(QWidget *at, const QString &title, const QString &folder, const QString &filter)

@@ -101,7 +101,7 @@ void provideForm(Database &database)
         = database.run(u"select ReportID from S_Report where ReportCode = 'spkfk' and ReportName = '货架价签'"_s);
     QDir().mkpath(folder);
     if (!form.isEmpty())
-        writeFile(
+        saveFile(
             folder + u'/' + forms.beginning + u"货架价签.frf"_s, reportText(database, form.first().text(u"ReportID")));
 }
 

@@ -81,8 +81,8 @@ const QString slipFootText = uR"('--------------------------------'
 
 void provide(const QString &path, const QByteArray &text)
 {
-    if (!QFile::exists(path) && !writeFile(path, text))
-        throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
+    if (!QFile::exists(path))
+        saveFile(path, text);
 }
 
 } // namespace

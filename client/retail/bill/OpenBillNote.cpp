@@ -26,8 +26,7 @@ OpenBillNote::OpenBillNote(const TillSettings &settings)
     , m_file(settings.folder + u'/' + settings.ownFile(file))
     , m_till(settings.folder + u'/' + settings.ownFile(u"till.lock"_s))
 {
-    m_till.setStaleLockTime(0); // only the death of its owner ends it
-    m_isOurs = m_till.tryLock();
+    m_isOurs = m_till.take();
 }
 
 OpenBillNote::~OpenBillNote() { onScreens.remove(this); }
@@ -37,8 +36,8 @@ bool OpenBillNote::isOnScreen(const QString &serial) { return onScreens.values()
 void OpenBillNote::keep(const QString &serial) const
 {
     onScreens[this] = serial;
-    if (m_isOurs)
-        writeFile(m_file, serial.toUtf8());
+    if (m_isOurs && !writeFile(m_file, serial.toUtf8()))
+        drop(); // rather none than that of the last bill
 }
 
 void OpenBillNote::drop() const

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QLockFile>
+#include "platform/data/FileLock.h"
 
 class Session;
 struct TillSettings;
@@ -24,6 +24,6 @@ public:
 private:
     const TillSettings &m_settings;
     QString m_file;
-    QLockFile m_till; // a second screen of this till leaves the note alone
+    FileLock m_till; // a second screen of this till leaves the note alone
     bool m_isOurs;
 };

@@ -9,13 +9,13 @@
 #include "client/shell/text/ReceiptTemplates.h"
 #include "client/worksheet/Hold.h"
 #include "platform/data/DataFolder.h"
+#include "platform/data/FileLock.h"
 #include "platform/data/Files.h"
 #include "platform/data/Format.h"
 #include "platform/data/IniFile.h"
 
 #include <QDir>
 #include <QFile>
-#include <QLockFile>
 
 using namespace Qt::StringLiterals;
 
@@ -29,8 +29,7 @@ struct TakenTill
         if (const std::shared_ptr<TakenTill> known = all.value(file).lock())
             return &known->owner == &session ? known : nullptr;
         const auto taken = std::make_shared<TakenTill>(session, file);
-        taken->lock.setStaleLockTime(0);
-        if (!taken->lock.tryLock() && taken->lock.error() == QLockFile::LockFailedError)
+        if (!taken->lock.take())
             return {};
         all[file] = taken;
         return taken;
@@ -43,7 +42,7 @@ struct TakenTill
     }
 
     Session &owner;
-    QLockFile lock;
+    FileLock lock;
     Hold hold;
     int notices = 0; // when no other computer was this till
 };
@@ -167,7 +166,7 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     provideReceiptTemplates(folder, shop);
     const QString file = folder + u"/POSdevice.INI"_s;
     const QByteArray receipts = readFile(file).value_or(QByteArray()).replace("\r\n", "\n"); // what they are made of
-    writeFile(file, explained.toUtf8() + receipts);
+    saveFile(file, explained.toUtf8() + receipts);
     IniFile ini(file);
     const auto set = [&](QStringView section, const QString &key, const QString &value) {
         ini.set(section.toString(), key, value);
@@ -189,11 +188,33 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     ini.save();
 }
 
+// One that a full disk or a power cut has spoilt would make this till another one. Its receipts come first, its own
+// settings right after them.
+bool isSetUp(const QString &file)
+{
+    const QByteArray text = readFile(file).value_or(QByteArray());
+    if (text.trimmed().isEmpty()) {
+        QFile::remove(file);
+        return false;
+    }
+    const IniFile devices(file);
+    const auto has = [&](QStringView section) { return !devices.section(section).isEmpty(); };
+    if (has(till) || has(work) || has(u"打印机"))
+        return true;
+    if (has(u"打印小票"))
+        return false;
+    const QString spoilt = file + u".bad"_s;
+    QFile::remove(spoilt);
+    QFile::rename(file, spoilt);
+    throw Refused(u"收款台的设置文件已损坏，改名为 %1。\n再次打开收款窗口会重新建立它，"
+                  "之后请检查款台标识、打印机、钱箱和顾客显示牌的设置。"_s.arg(QDir::toNativeSeparators(spoilt)));
+}
+
 // Those of clients that have ended. Only the first window of a till does it: nobody has a bill open there yet.
 void forgetOldBills(Database &database, const QString &tillId)
 {
     database.runAside({ u"select discard_till_bill(lshh) from tmp_pos_mast "
-                        "where sktid = :till and rq < to_char(current_date - 7, 'yyyy-mm-dd')"_s,
+                        "where sktid = :till and rq < day_in(-7)"_s,
         { { u"till"_s, tillId } } });
 }
 
@@ -294,11 +315,11 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
 {
     const QString folder = dataFolder() + u'/' + profile.settingsFolder, file = folder + u"/POSdevice.INI"_s;
     QDir().mkpath(folder);
-    QLockFile alone(folder + u"/POSdevice.lock"_s); // the other clients of this computer wait for a file that is whole
-    alone.lock();
+    FileLock alone(folder + u"/POSdevice.lock"_s); // the other clients of this computer wait for a file that is whole
+    alone.await();
     session.database().recallTogether( // what follows will ask for
         { { begun }, departmentNamed(IniFile(file).value(u"默认值", u"部门").trimmed()), BillHead::cashier(session) });
-    if (QFile::exists(file))
+    if (isSetUp(file))
         moveToShop(session, folder, file);
     else
         setUp(session, profile, folder);

@@ -37,8 +37,8 @@ const QString firstFoot = uR"('--------------------------------'
 
 void provide(const QString &file, QString text)
 {
-    if (!QFile::exists(file) && !writeFile(file, toCodePage(text.replace(u"\n"_s, u"\r\n"_s))))
-        throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(file));
+    if (!QFile::exists(file))
+        saveFile(file, toCodePage(text.replace(u"\n"_s, u"\r\n"_s)));
 }
 
 // The folder of the receipt's templates; the first run makes them.
@@ -67,10 +67,10 @@ Values nextRun(Session &session)
     return session.database()
         .run(uR"(
             select coalesce(l.xlh, 0) + 1 as xlh, :shky as shky, coalesce(l.end_rq, '') as start_rq,
-                   coalesce(l.end_time, '') as start_time, to_char(now.time, 'yyyy-mm-dd') as end_rq,
+                   coalesce(l.end_time, '') as start_time, day_in(0) as end_rq,
                    to_char(now.time, 'hh24:mi:ss') as end_time, coalesce(l.taking, 0) as last,
                    takings_until() as taking
-            from clock_timestamp() now(time)
+            from localtimestamp now(time)
             left join (select * from ls_pos_jkdysj order by xlh desc limit 1) l on true)"_s,
             { { u"shky"_s, session.user().name } })
         .first()
@@ -139,8 +139,7 @@ void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings
         const QByteArray text = receiptBand(folder + u'/' + headFile, Band::Once, head)
             + byDay(folder + u'/' + tendersFile, *takings(run).dataset())
             + receiptBand(folder + u'/' + footFile, Band::Once, head);
-        if (!writeFile(receipt, text))
-            throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(receipt));
+        saveFile(receipt, text);
         CopyTextFile(receipt, settings.value(u"打印机"_s, u"端口"_s, u"Lpt1"_s));
         record(session, run);
     });

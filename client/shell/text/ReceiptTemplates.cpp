@@ -85,8 +85,7 @@ void provideReceiptTemplates(const QString &folder, const QString &shopName)
             continue;
         QString text = file.text;
         text.replace(u"{shop}"_s, centred(shopName)).replace(u"\n"_s, u"\r\n"_s);
-        if (!writeFile(path, path.endsWith(u".INI") ? text.toUtf8() : toCodePage(text)))
-            throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
+        saveFile(path, path.endsWith(u".INI") ? text.toUtf8() : toCodePage(text));
     }
 }
 
@@ -103,7 +102,7 @@ void renameShop(const QString &folder, const QString &before, const QString &now
             text.replace(toCodePage(centred(before)), toCodePage(centred(now)));
         else
             text = renamed(QString::fromUtf8(text), before, now).toUtf8();
-        if (text != was && !writeFile(path, text))
-            throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
+        if (text != was)
+            saveFile(path, text);
     }
 }

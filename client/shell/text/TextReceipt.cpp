@@ -203,12 +203,6 @@ QByteArray bandText(const QString &folder, const QString &source, const ReceiptR
     return receiptBand(file, Band::Once, rows.head);
 }
 
-void store(const QString &file, const QByteArray &text)
-{
-    if (!writeFile(file, text))
-        throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(file));
-}
-
 } // namespace
 
 QByteArray receiptBand(const QString &templateFile, Band band, const RowSource &rows)
@@ -253,11 +247,11 @@ void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRo
         try {
             text += bandText(folder, settings.value(section, u"数据源").trimmed(), rows, copies);
         } catch (...) {
-            store(folder + u'/' + file, text);
+            saveFile(folder + u'/' + file, text);
             throw;
         }
     }
-    store(folder + u'/' + file, text);
+    saveFile(folder + u'/' + file, text);
 }
 
 void CopyTextFile(const QString &file, const QString &port)

@@ -896,6 +896,23 @@ private slots:
         }
         QCOMPARE(paper(), before);
     }
+
+    // A full disk or a power cut has left nothing of its settings, or what nobody can read. It mustn't become another
+    // till in silence.
+    void spoiltSettings()
+    {
+        const QString file = readTillSettings(session, {}).folder + u"/POSdevice.INI"_s;
+        QVERIFY(writeFile(file, QByteArray(500, '\0')));
+        QVERIFY_EXCEPTION_THROWN(readTillSettings(session, {}), Refused);
+        for (const bool wasEmpty : { false, true }) {
+            if (wasEmpty)
+                QVERIFY(writeFile(file, {}));
+            QVERIFY(!readTillSettings(session, {}).tillId.isEmpty());
+            const IniFile devices(file);
+            QVERIFY(!devices.value(u"系统控制", u"款台标识").isEmpty());
+            QCOMPARE(devices.value(u"打印小票", u"打印段数"), u"4"_s);
+        }
+    }
 };
 
 QTEST_MAIN(TillDayTest)

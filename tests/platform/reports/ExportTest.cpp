@@ -159,7 +159,7 @@ private slots:
             exportRows(u"/nowhere/a.csv"_s, ExportFormat::Csv, rows);
             QFAIL("written nowhere");
         } catch (const Refused &refused) {
-            QVERIFY(refused.text.contains(u"不能写入"_s));
+            QVERIFY(refused.text.contains(u"无法写入"_s));
         }
     }
 };
