@@ -413,9 +413,9 @@ void TClientMainFrm::noteLines()
         return;
     try {
         database.call(u"note_lines"_s);
-        const Rows wrong
-            = database.run(u"select where abs(extract(epoch from localtimestamp - cast(:now as timestamp))) > 60"_s,
-                { { u"now"_s, m_session.now() } });
+        const Rows wrong = database.run(
+            u"select where abs(extract(epoch from cast(day_in(0) as date) + localtime - cast(:now as timestamp))) > 60"_s,
+            { { u"now"_s, m_session.now() } });
         if (!wrong.isEmpty())
             m_session.setUser(User(m_session.user())); // who reads all anew, as at the login
     } catch (const DatabaseFault &) { // nobody has asked for it

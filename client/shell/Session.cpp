@@ -38,7 +38,7 @@ qint64 sinceStart()
 
 qint64 serverAhead(Database &database)
 {
-    const Rows told = database.run(u"select to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss.ms') as now"_s);
+    const Rows told = database.run(u"select day_in(0) || to_char(localtimestamp, '\"T\"hh24:mi:ss.ms') as now"_s);
     return QDateTime::fromString(told.first().text(u"now"), Qt::ISODateWithMs).toMSecsSinceEpoch() - sinceStart();
 }
 

@@ -52,8 +52,11 @@ QStringList checkBooks(Session &session)
 QStringList checkClocks(Session &session)
 {
     constexpr int minutes = 10;
-    const QDateTime here = QDateTime::currentDateTime(), there = session.now();
-    const QString ahead = session.database().run(u"select day_ahead() as day"_s).first().text(u"day");
+    const Rows server = session.database().run(
+        u"select day_ahead() as ahead, to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss') as now"_s);
+    const QDateTime here = QDateTime::currentDateTime(),
+                    there = QDateTime::fromString(server.first().text(u"now"), Qt::ISODate);
+    const QString ahead = server.first().text(u"ahead"), day = there.date().toString(Qt::ISODate);
     const auto shown = [](const QDateTime &time) { return time.toString(u"yyyy-MM-dd HH:mm"_s); };
     QStringList told;
     if (std::abs(here.secsTo(there)) > minutes * 60)
@@ -62,7 +65,9 @@ QStringList checkClocks(Session &session)
     if (!ahead.isEmpty())
         told
             += u"帐上已有 %1 的业务，服务器的日期却是 %2。请先校正服务器的日期；如果今天就是 %2，请在“月末结转”里更正帐上的日期！"_s
-                   .arg(ahead, session.today());
+                   .arg(ahead, day);
+    if (session.today() > day)
+        told += u"服务器的日期早于帐上的第一天，显然有误。校正以前，单据和有效期都按 %1 计算。"_s.arg(session.today());
     return told;
 }
 

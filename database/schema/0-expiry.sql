@@ -10,11 +10,18 @@ language sql immutable parallel safe as $$
     select trim(sxrq) between '0' and day
 $$;
 
--- The same today, or within so many days. Asked of thousands, (select day_in(n)) is worked out only once.
+-- Today, or so many days later. Asked of thousands, (select day_in(n)) is worked out only once. A clock that stands before
+-- the first day in the books has lost its battery: the last one there is nearer, until somebody sets the clock.
 create or replace function day_in(days integer) returns text
-language sql stable parallel safe as $$
-    select to_char(current_date + days, 'yyyy-mm-dd')
-$$;
+language plpgsql stable parallel safe as $$
+declare
+    today date := current_date;
+begin
+    if to_char(today, 'yyyy-mm-dd') < (select min(s.rq) from splsk s) then
+        today := greatest((select max(s.rq) from splsk s), (select max(j.jzrq) from jzlsk j))::date;
+    end if;
+    return to_char(today + days, 'yyyy-mm-dd');
+end $$;
 create or replace function expired(sxrq text, within integer default 0) returns boolean
 language sql stable parallel safe as $$
     select expired_by(sxrq, day_in(within))

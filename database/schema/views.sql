@@ -101,14 +101,14 @@ select 'Z' as biaoshi, 'Z' || lpad(last_value::text, 10, '0') as maxbh from ledg
 create or replace view GSP_sxrqyj as
 select g.spbh, g.spmch, g.shpgg, g.dw, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji,
        to_date(left(p.sxrq, 7), 'yyyy-mm') + coalesce(cast(nullif(substr(p.sxrq, 9), '') as integer), 1) - 1
-       - current_date as DaoQiTianShu
+       - cast((select day_in(0)) as date) as DaoQiTianShu
 from stock_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
 where p.shl > 0 and expired_by(p.sxrq, (select day_in(180)));
 
 create or replace view GSP_danwei_zhengzhao_yj as
 select m.danwbh, m.dwmch, c.CertificateName, c.validuntil,
        to_date(left(c.validuntil, 7), 'yyyy-mm') + cast(right(c.validuntil, 2) as integer) - 1
-       - current_date as DaoQiTianShu
+       - cast((select day_in(0)) as date) as DaoQiTianShu
 from mchk m cross join lateral (values
     ('营业执照', m.yyzzyxq), ('药品许可证', m.xkzyxq), ('器械许可证', m.qxxkzyxq),
     ('质量保证协议', m.zbxyyxq), ('法人授权委托书', m.wtsyxq)) c(CertificateName, validuntil)

@@ -100,5 +100,13 @@ select expect('the day ahead', day_ahead(), :'tomorrow');
 select mend_days();
 select expect('the day of the bill', concat_ws(' ', m.rq, q.rq, day_ahead()), :'today' || ' ' || :'today' || ' ')
 from pos_mast m join qianzhz q using (lshh);
+
+-- Its battery was empty, and it stands before the first day in the books: their last one counts, for bills and expiry.
+select later(-300);
+select greatest(max(s.rq), (select max(jzrq) from jzlsk)) as last from splsk s \gset
+select open_bill() as bill \gset
+select scan(:'bill', '01020003'), pay(:'bill');
+select expect('the last known day', (select rq from retmast where lshh = :'bill'), :'last');
+select expect('expired by then', expired(:'last') and not expired(to_char(cast(:'last' as date) + 1, 'yyyy-mm-dd')), true);
 \o
 select * from faults;

@@ -73,13 +73,14 @@ void Tcw_ymjz_frm::tellBefore()
 void Tcw_ymjz_frm::settleDays()
 {
     Database &database = m_session.database();
-    const QString ahead = database.run(u"select day_ahead() as day"_s).first().text(u"day");
+    const Rows server = database.run(u"select day_ahead() as ahead, to_char(now(), 'yyyy-mm-dd') as today"_s);
+    const QString ahead = server.first().text(u"ahead");
     if (ahead.isEmpty())
         return;
     const bool isRight = ask(this,
         u"帐上已有 %1 的业务或结转，服务器的日期却是 %2。今天是 %2 吗？\n"
         "是：服务器的时钟以前快了。那时的业务改记到实际日期，提前结转的月份重新打开。\n否：请先校正服务器的日期。"_s
-            .arg(ahead, m_session.today()));
+            .arg(ahead, server.first().text(u"today")));
     if (!isRight)
         throw Refused();
     database.call(u"mend_days"_s);

@@ -30,7 +30,7 @@ void Shift::begin(const QString &firstBill)
         { uR"(
         insert into retskyls (djbh, guard_sn, shkyid, jzid, shky, rq, shgrq, shgshj, taking)
         select :djbh, coalesce((select max(guard_sn) + 1 from retskyls where djbh = :djbh), 0), :id, :account, :name,
-               to_char(current_date, 'yyyy-mm-dd'), to_char(current_date, 'yyyy-mm-dd'), date_trunc('second', localtimestamp),
+               day_in(0), day_in(0), date_trunc('second', localtimestamp),
                nextval('taking_serial')
         returning guard_sn)"_s,
             shift } });
@@ -60,7 +60,7 @@ void Shift::endInterrupted(const Rows &open)
 Query Shift::end(const QString &how) const
 {
     return { uR"(
-        update retskyls s set lgrq = to_char(current_date, 'yyyy-mm-dd'), lgshj = localtimestamp, biaoshi = :how, yishj = '否', mastcount = b.count,
+        update retskyls s set lgrq = day_in(0), lgshj = localtimestamp, biaoshi = :how, yishj = '否', mastcount = b.count,
             ysje = b.ysje, sshje = b.sshje, shkje = b.shkje, zhaol = b.zhaol, moling = b.moling
         from retskyls begun cross join lateral (
             select count(t.lshh) as count, coalesce(sum(ysje), 0) as ysje, coalesce(sum(sshje), 0) as sshje, coalesce(sum(shkje), 0) as shkje,

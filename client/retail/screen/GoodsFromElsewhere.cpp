@@ -119,7 +119,7 @@ ChooserKind prescriptions(Session &session, const std::function<void(const Value
             .question = u"确定要删除:%1单据吗？"_s,
             .statements = { uR"(
                 delete from GSP_ChuFang_hz where djbh = :djbh and is_zx = '否'
-                    and not exists (select from tmp_pos_mast where chfdjbh = :djbh and rq = to_char(current_date, 'yyyy-mm-dd'))
+                    and not exists (select from tmp_pos_mast where chfdjbh = :djbh and rq = day_in(0))
                     and not exists (select from gz_pos_mast where chfdjbh = :djbh))"_s,
                 u"delete from GSP_ChuFang_mx where djbh = :djbh and djbh not in (select djbh from GSP_ChuFang_hz)"_s },
             .done = u"删除成功!"_s },

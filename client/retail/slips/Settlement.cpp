@@ -51,7 +51,7 @@ TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
     });
     m_display.show(u"初始", u"0.00"_s);
     session.database().runAside({ u"update tmp_pos_mast_hj set is_zx = '停' "
-                                  "where rq <> to_char(current_date, 'yyyy-mm-dd') and is_zx <> '停'"_s });
+                                  "where rq <> day_in(0) and is_zx <> '停'"_s });
     readSlips();
     applyLayout(*m_grid, session, { KeptLayout::Lists, u"Ls_huajia_jiesuan"_s, u"零售划价单结算"_s });
     SetGridSumFooters(*m_grid);

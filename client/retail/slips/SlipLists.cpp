@@ -62,7 +62,7 @@ void restore(HeadsAndLines &manager)
     const QString slip = manager.heads().dataset()->text(u"xiaoph");
     const Rows restored = manager.session().database().run(uR"(
         update tmp_pos_mast_hj
-        set is_zx = '否', rq = to_char(current_date, 'yyyy-mm-dd'), ontime = to_char(localtime, 'hh24:mi:ss')
+        set is_zx = '否', rq = day_in(0), ontime = to_char(localtime, 'hh24:mi:ss')
         where xiaoph = :slip returning xiaoph)"_s,
         { { u"slip"_s, slip } });
     manager.read();

@@ -25,7 +25,7 @@ begin
     perform set_document_head(hold, boxes || jsonb_build_object(
         'djbh', djbh_new, 'hw', hw, 'djbs', type.djbs, 'djlx', type.djlx, 'zhy', type.lxsm, 'username', username,
         'pdbz', '否',
-        'rq', to_char(clock_timestamp(), 'yyyy-mm-dd'), 'ontime', to_char(clock_timestamp(), 'hh24:mi:ss')));
+        'rq', day_in(0), 'ontime', to_char(clock_timestamp(), 'hh24:mi:ss')));
     for step in select * from djsavetb s where s.djlx = save_old_count.djlx order by s.beizhu loop
         if step.lx = 'H' then
             perform insert_row(lower(step.tbname), document_head(hold));

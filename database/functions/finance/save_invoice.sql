@@ -32,7 +32,7 @@ begin
     perform sum_invoice(clientid);
 
     insert into fapiaogl (fapiaoh, fx, djbh, rq, kaiprq, ywy, bm, dwbh, beizhu, yuankpze, kaipze, je, she)
-    select save_invoice.fapiaoh, save_invoice.fx, h.djbh, to_char(clock_timestamp(), 'yyyy-mm-dd'), save_invoice.kaiprq,
+    select save_invoice.fapiaoh, save_invoice.fx, h.djbh, day_in(0), save_invoice.kaiprq,
            h.ywy, h.bm, h.dwbh, save_invoice.beizhu, h.yuankpze, h.kaipze, h.je, h.she
     from temp_fapiao_hz h where h.clientid = save_invoice.clientid
       and exists (select from temp_fapiao_mx l where (l.clientid, l.djbh, l.xzflag) = (h.clientid, h.djbh, 1));

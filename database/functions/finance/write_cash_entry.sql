@@ -26,6 +26,6 @@ begin
                                 MoneyType, MoneyToken, MoneyReason, MoneyMan, MoneyRemark, MoneyPower, MoneyIn,
                                 MoneyOut, MoneySum)
     values ((select coalesce(max(m.MoneyIndex), 1) + 1 from lsz_moneytable m), account, MoneyRecordTime,
-            to_char(clock_timestamp(), 'yyyy-mm-dd'), serial, MoneyUser, MoneyType, MoneyToken, MoneyReason, MoneyMan,
+            day_in(0), serial, MoneyUser, MoneyType, MoneyToken, MoneyReason, MoneyMan,
             MoneyRemark, username, case when is_income then moved end, case when not is_income then moved end, balance);
 end $$;

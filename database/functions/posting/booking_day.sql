@@ -3,5 +3,5 @@
 create or replace function booking_day(after text default '') returns text
 language plpgsql stable as $$
 begin
-    return greatest(to_char(now(), 'yyyy-mm-dd'), after, (select max(j.jzrq) from jzlsk j));
+    return greatest(day_in(0), after, (select max(j.jzrq) from jzlsk j));
 end $$;

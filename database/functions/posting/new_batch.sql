@@ -18,6 +18,6 @@ begin
             coalesce(about ->> 'spbsm', ''), coalesce(nullif(about ->> 'pici_from', ''), id),
             coalesce(about ->> 'pihao', ''), coalesce(nullif(about ->> 'sxrq', ''), alike.sxrq, ''),
             coalesce(nullif(about ->> 'baozhiqi', ''), alike.baozhiqi, ''),
-            to_char(clock_timestamp(), 'yyyy-mm-dd'), '合格');
+            day_in(0), '合格');
     return id;
 end $$;

@@ -20,7 +20,7 @@ begin
     delete from cuxfamx m where m.cxfabh = FangAnCode;
     delete from cuxfahz h where h.cxfabh = FangAnCode;
     insert into cuxfahz (cxfabh, cxfamch, youxj, rq, cxksrq, cxkssj, cxjsrq, cxjssj, fdbs, beizhu, cxshl, cxkoul)
-    values (FangAnCode, FangAnName, youxj, coalesce(nullif(rq, ''), to_char(current_date, 'yyyy-mm-dd')),
+    values (FangAnCode, FangAnName, youxj, coalesce(nullif(rq, ''), day_in(0)),
             cxksrq, cxkssj, cxjsrq, cxjssj, fdbs, Remark, coalesce(cxshl, 0), coalesce(cxkoul, 0));
     perform copy_rows('temp_cuxfamx', 'cuxfamx', 'cxfabh', buffer, jsonb_strip_nulls(jsonb_build_object(
         'cxfabh', FangAnCode, 'cxfamch', FangAnName, 'youxj', youxj, 'fdbs', fdbs,

@@ -7,7 +7,7 @@ begin
         perform refuse(1, '不能同时填写架位号和物价员，请只留一个');
     end if;
     return query
-    select g.spid, g.spmch, 1::numeric, to_char(current_date, 'yyyy-mm-dd'), coalesce(b.pihao, ''), coalesce(b.sxrq, '')
+    select g.spid, g.spmch, 1::numeric, day_in(0), coalesce(b.pihao, ''), coalesce(b.sxrq, '')
     from spkfk g
     left join spkfjc f on f.spid = g.spid
     left join (select distinct on (p.spid) p.spid, p.pihao, p.sxrq from stock_left p where p.shl > 0

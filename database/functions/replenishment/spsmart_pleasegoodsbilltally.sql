@@ -34,14 +34,14 @@ begin
 
     number := next_number('MQH');
     insert into SmartPleaseGoodsMaster (djbh, is_zx, rq, bm, ywy, to_fdmch, Remark, username, fdbs)
-    values (number, '否', to_char(clock_timestamp(), 'yyyy-mm-dd'), bm, ywy, To_fdmch, Remark, UserName, own.fdbs);
+    values (number, '否', day_in(0), bm, ywy, To_fdmch, Remark, UserName, own.fdbs);
     insert into SmartPleaseGoodsDetail (djbh, dj_sn, spmch, spid, spbh, shpgg, dw, shengccj, bhshl, beizhu)
     select number, row_number() over (order by t.spmch, t.RowID), t.spmch, t.spid, t.spbh, t.shpgg, t.dw, t.shengccj,
            t.bhshl, t.beizhu
     from temp_PleaseGoodsDetail t where t.clientid = SPSmart_PleaseGoodsBillTally.clientid and t.bhshl > 0;
     insert into rec_ftphhz (djbh, djbs, fdbs, to_fdbs, to_fdmch, bm, ywy, username, rq, ontime, khbhdj, dwbh, yitiqu,
                             is_zx)
-    values (number, 'MQH', own.fdbs, store.fdbs, To_fdmch, bm, ywy, UserName, to_char(clock_timestamp(), 'yyyy-mm-dd'),
+    values (number, 'MQH', own.fdbs, store.fdbs, To_fdmch, bm, ywy, UserName, day_in(0),
             to_char(clock_timestamp(), 'hh24:mi:ss'),
             coalesce((select min(h.zydengji) from huoweizl h where h.fdbs = store.fdbs and h.beactive = '是'), ''),
             coalesce((select d.dwbh from mchk d where d.dwmch = own.fdmch and d.beactive = '是' limit 1), ''), '否', '否');

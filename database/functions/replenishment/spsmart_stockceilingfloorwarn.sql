@@ -12,7 +12,7 @@ begin
     end if;
     djbh_new := next_number('KYJ');
     insert into SmartStockUpDownWarnMaster (djbh, clientid, ywy, rq) values (djbh_new, clientid, username,
-            to_char(clock_timestamp(), 'yyyy-mm-dd'));
+            day_in(0));
     with listed as materialized (
         select g.*, coalesce(f.kcshl, 0) as held
         from spkfk g join ordered_goods using (spid) left join sellable_stock() f on f.spid = g.spid

@@ -32,7 +32,7 @@ begin
         end if;
         insert into DAT_MobilePayDetail (rq, ontime, djbh, sshje, PayName, pay_method, PayChannel, Pay_Order_sn,
                                          PayMoney, cashier_id, mch_ori_order_no, fdbs)
-        select to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'), mine.djbh,
+        select day_in(0), to_char(clock_timestamp(), 'hh24:mi:ss'), mine.djbh,
                case when mine.money < 0 and mine.lshh <> '' then -coalesce((select m.sshje from retmast m
                        where m.djbh = sale), 0) else mine.money end,
                mine.PayName, case when mine.money < 0 then coalesce(paid.pay_method, 'Q') else '' end,

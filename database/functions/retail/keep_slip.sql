@@ -3,10 +3,10 @@ create or replace function keep_slip(lshh text, xiaoph text) returns void
 language plpgsql as $$
 declare
     number constant jsonb := jsonb_build_object('xiaoph', xiaoph);
-    today constant jsonb := jsonb_build_object('rq', to_char(current_date, 'yyyy-mm-dd'));
+    today constant jsonb := jsonb_build_object('rq', day_in(0));
 begin
     -- Only today's slips are printed again.
-    with old as (delete from Retail_Mast_huajia m where m.rq < to_char(current_date, 'yyyy-mm-dd') returning m.lshh)
+    with old as (delete from Retail_Mast_huajia m where m.rq < today ->> 'rq' returning m.lshh)
     delete from Retail_mxls_huajia l using old where l.lshh = old.lshh;
     -- it waits for a day
     perform copy_rows('tmp_pos_mast', 'tmp_pos_mast_hj', 'lshh', lshh, today || '{"is_zx": "否"}');

@@ -14,7 +14,7 @@ begin
     djbh := next_number(djbs, djbs || till);
     lshh := next_number('POS');
     insert into tmp_pos_mast (lshh, djbh, djlx, sktid, rq, ontime, xiaoph, fdbs)
-    values (lshh, djbh, djlx, till, to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
+    values (lshh, djbh, djlx, till, day_in(0), to_char(clock_timestamp(), 'hh24:mi:ss'),
             till || '草', fdbs);
     -- What a partner has paid in advance can't pay at a till.
     insert into tmp_pos_jels (lshh, RowID, jsfsid, jsfsmch)

@@ -12,7 +12,7 @@ begin
         perform refuse(4, '这张小票有一笔移动支付还没有结清，暂时不能挂账');
     end if;
     perform copy_rows('tmp_pos_mast', 'gz_pos_mast', 'lshh', lshh, jsonb_build_object(
-        'gzdjbh', number, 'gzlshh', lshh, 'rq', to_char(current_date, 'yyyy-mm-dd'), 'remark', remark));
+        'gzdjbh', number, 'gzlshh', lshh, 'rq', day_in(0), 'remark', remark));
     perform copy_rows('tmp_pos_mxls', 'gz_pos_mxls', 'lshh', lshh,
                       jsonb_build_object('gzdjbh', number, 'gzlshh', lshh));
     delete from tmp_pos_mxls l where l.lshh = suspend_bill.lshh;

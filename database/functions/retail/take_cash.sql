@@ -3,7 +3,7 @@
 create or replace function take_cash(djbh text, money numeric, zhy text, username text) returns void
 language plpgsql as $$
 declare
-    today constant text := to_char(clock_timestamp(), 'yyyy-mm-dd');
+    today constant text := day_in(0);
     place record;
 begin
     if coalesce(money, 0) = 0 then

@@ -6,8 +6,8 @@ begin
     update tmp_pos_mast m
     set (ysje, sshje, shkje, zhaol, moling, yhje, zhkje, jels_count, idcardName, rq, ontime, onhour) = (
         select p.ysje, p.sshje, p.shkje, p.zhaol, p.moling, p.yhje, p.zhkje, p.jels_count, p.idcardName,
-               to_char(now.time, 'yyyy-mm-dd'), to_char(now.time, 'hh24:mi:ss'), to_char(now.time, 'hh24')
-        from jsonb_populate_record(m, write_payment.head) p, clock_timestamp() now(time))
+               day_in(0), to_char(now.time, 'hh24:mi:ss'), to_char(now.time, 'hh24')
+        from jsonb_populate_record(m, write_payment.head) p, localtimestamp now(time))
     where m.lshh = write_payment.lshh;
 
     update tmp_pos_jels j

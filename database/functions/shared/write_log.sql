@@ -2,6 +2,6 @@
 create or replace function write_log(username text, module text, operation text, fdbs text default '') returns void
 language sql as $$
     insert into S_Logs (OperationDate, OperationTime, UserName, RunModuleName, UserOperation, fdbs, mkbh)
-    values (to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
+    values (day_in(0), to_char(clock_timestamp(), 'hh24:mi:ss'),
             username, module, operation, fdbs, 'A');
 $$;
