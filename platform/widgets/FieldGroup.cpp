@@ -271,9 +271,12 @@ void FieldGroup::returnTo(Field &field)
     focus(field);
 }
 
+// Below a dialog nothing begins: when that has closed, the focus comes once more.
 void FieldGroup::enter(Field *field)
 {
-    if (m_fields.contains(field) && field->widget()->hasFocus() && !field->isRefused())
+    const QWidget *const dialog = QApplication::activeModalWidget();
+    if (m_fields.contains(field) && field->widget()->hasFocus() && !field->isRefused()
+        && (!dialog || dialog == field->widget()->window()))
         guarded(m_window, [&] { onEnter(*field); });
 }
 

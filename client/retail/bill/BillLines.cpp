@@ -11,7 +11,6 @@
 #include "platform/data/Rounding.h"
 #include "platform/data/Tax.h"
 
-#include <QScopedValueRollback>
 #include <ranges>
 
 using namespace Qt::StringLiterals;
@@ -30,7 +29,6 @@ BillLines::BillLines(Session &session, const RetailProfile &profile, const TillS
     m_rows.setBuffered(true); // write() does it, with all lines that have changed
     m_rows.onNewRow = [this] { giveDefaults(); };
     m_rows.beforePost = [this] {
-        const QScopedValueRollback checking(m_isChecking, true);
         try {
             storeLine();
         } catch (const Withdrawn &) {

@@ -29,7 +29,6 @@ public:
     void start(); // checks the head first
     void store();
     void dropUnfinished(); // a line without goods
-    bool isChecking() const { return m_isChecking; } // the cashier may be asked something about it just now
     // What was typed into a field of the line: fills the line with what it stands for. False when there is no such
     // thing, or the cashier has chosen none.
     bool lookUp(const QString &field, const QString &typed);
@@ -146,6 +145,5 @@ private:
     QMap<QString, double> m_declined; // gifts that an article has earned when the customer left some
     QStringList m_told; // of the stock of this bill's goods: once, however often they are scanned
     QHash<QString, bool> m_onPrescription; // of the goods that are known
-    bool m_isChecking = false;
     bool m_isAdding = false; // several at once: they are written together
 };

@@ -118,8 +118,6 @@ void BillScreen::startLineQuietly()
 
 bool BillScreen::beginLine(bool isAsked)
 {
-    if (m_lines.isChecking()) // a dialog has just given the focus back
-        return false;
     const bool isBegun = attempt([&] { isAsked ? startLine() : startLineQuietly(); });
     if (isBegun && !m_waiting.isEmpty())
         m_next.start(0);

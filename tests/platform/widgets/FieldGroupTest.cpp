@@ -3,6 +3,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
 #include "tests/support/TestUser.h"
 
@@ -36,6 +37,7 @@ private slots:
     void cancelledRowTakesBackWhatWasTyped();
     void keysWalkThroughAllPages();
     void hooksAfterLeaving();
+    void nothingBeginsBelowAMessage();
     void renewedWhenTheFocusIsThere();
     void knowsWhatIsNotStored();
     void moneyHasItsDecimals();
@@ -280,6 +282,21 @@ void FieldGroupTest::hooksAfterLeaving()
     QTRY_VERIFY(widget(u"spmch"_s).hasFocus());
     QVERIFY(m_form->field(u"spmch")->isRefused());
     QCOMPARE(left, QStringList({ u"spmch-"_s, u"shl-"_s, u"spmch+"_s }));
+}
+
+// The message may ask about what would begin something else.
+void FieldGroupTest::nothingBeginsBelowAMessage()
+{
+    QStringList entered;
+    fields().onEnter = [&](const Field &field) { entered += field.name(); };
+    const Answer answer(u"还要再录一件吗"_s, [&] {
+        QTest::qWait(10);
+        QCOMPARE(entered, QStringList());
+        press(u"Return"_s);
+    });
+    fields().focus(*m_form->field(u"shl"));
+    tell(m_dialog.get(), u"还要再录一件吗"_s);
+    QTRY_COMPARE(entered, QStringList{ u"shl"_s });
 }
 
 // What is typed next replaces the text, as it would have replaced the one before.
