@@ -9,6 +9,8 @@ static const QString card = u"会员卡"_s, article = u"商品"_s;
 
 static QString nameOf(Session &session, const QString &code)
 {
+    if (code.isEmpty()) // as the barcode of many articles is
+        return {};
     return session.database()
         .run(uR"(
             select case when exists (select from Base_Info_Card where CardCode = upper(:code) or PhoneNumber = :code) then :card

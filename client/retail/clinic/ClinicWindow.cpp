@@ -156,12 +156,16 @@ QWidget *TFrmClinicDiagnose::makePatient()
     patient().onKey = [this](Field &field, QKeyEvent &key) {
         if (field.isReadOnly() && m_pages->currentWidget() == m_prescription && m_prescription->typeGoods(key))
             return true;
-        if (field.name() == u"CardCode" && key.key() == Qt::Key_Tab) { // also for who has none
+        if (field.name() != u"CardCode")
+            return false;
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter,
+                   isEmpty = static_cast<QLineEdit *>(field.widget())->text().isEmpty(); // a blank finds all cards
+        if (key.key() == Qt::Key_Tab || (isEnter && isEmpty)) { // also for who has none
             patient().collect();
             goOn();
             return true;
         }
-        if (field.name() != u"CardCode" || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
+        if (!isEnter)
             return false;
         if (const QString code = field.text(); m_prescription->isArticle(code)) {
             showPatient(); // as before

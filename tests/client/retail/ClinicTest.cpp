@@ -156,6 +156,19 @@ private slots:
         clinic.reset();
     }
 
+    // Enter in the empty box goes on, and finds neither a card nor an article.
+    void patientWithoutCard()
+    {
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        clinic->findChild<QTabWidget *>()->setCurrentIndex(1);
+        clinic->setFocus();
+        press(u"Return, Return"_s);
+        QCOMPARE(clinic->focusWidget()->objectName(), u"IsNo_ChuZhen"_s);
+        clinic.reset();
+    }
+
     // Whose goods wait keeps the number, and who has no card gets one of his own.
     void numberOfEach()
     {
