@@ -21,7 +21,7 @@ line box=0,23.5,52,0
 )"_s;
 
 const QString goods = uR"(
-data height=13.5
+data height=13.5{which}
 text box=0,0,52,4.5 grow=yes text="[spmch] [shpgg]"
 text box=0,4.5,52,4.5 grow=yes text="[shengccj] 批号[pihao]"
 text box=0,9,18,4.5 align=right text="[shl][dw] x"
@@ -29,11 +29,10 @@ text box=18,9,15,4.5 align=right format=0.00## text=[dj]
 text box=33,9,19,4.5 align=right format=0.00 text=[sshje]
 )"_s;
 
-// Several doses of a prescription: what is in them doesn't concern the customer.
 const QString doses = uR"(
-data height=6 rows=frDBDataSet_mast
+data height=6 rows=frDBDataSet_mast if="[herbs] <> 0"
 text box=0,0,33,4.5 text="中草药　[copys] 份"
-text box=33,0,19,4.5 align=right format=0.00 text=[sshje]
+text box=33,0,19,4.5 align=right format=0.00 text=[herbs]
 )"_s;
 
 const QString foot = uR"(
@@ -89,7 +88,8 @@ void provide(const QString &path, const QByteArray &text)
 
 QByteArray firstReport(bool isSlip, bool inBatch, QString shopName)
 {
-    QString text = head + (inBatch ? doses : goods) + (isSlip ? slipFoot : foot);
+    QString text = head + goods + (inBatch ? doses : QString()) + (isSlip ? slipFoot : foot);
+    text.replace(u"{which}"_s, inBatch ? u" if=\"[gsp_yshshx] <> '中药'\""_s : QString());
     if (isSlip)
         text.replace(u"零售小票"_s, u"划价单"_s);
     return text.replace(u"{shop}"_s, shopName.remove(u'"').replace(u'[', u"[["_s)).toUtf8();

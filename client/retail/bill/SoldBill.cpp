@@ -38,7 +38,20 @@ Tables tablesOf(BillPlace place)
     return { u"retmast"_s, u"retmxls"_s, u"retjels"_s };
 }
 
+QList<Values> linesOf(const SoldBill &bill, bool areHerbs)
+{
+    QList<Values> lines;
+    for (const Rows::Row line : bill.lines)
+        if ((line.text(u"gsp_yshshx") == u"中药") == areHerbs)
+            lines += line.values();
+    return lines;
+}
+
 } // namespace
+
+QList<Values> SoldBill::herbs() const { return linesOf(*this, true); }
+
+QList<Values> SoldBill::otherGoods() const { return linesOf(*this, false); }
 
 Batches batchesOf(const Dataset &lines)
 {
@@ -183,7 +196,7 @@ void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inB
     PrintPosReceipt(settings.folder, settings.lastReceipt(),
         { .head = RowSource::of(bill.head),
             .tenders = RowSource::of(bill.tenders),
-            .lines = RowSource::of(bill.lines),
+            .lines = inBatch ? RowSource::of(bill.otherGoods()) : RowSource::of(bill.lines),
             .classes = RowSource::of(bill.classes) },
         inBatch ? Copies::Batch : Copies::Single);
 }
@@ -207,6 +220,10 @@ Report receiptReport(
         report.data.setVariable(category, column.toLower() + u'#' + column.toLower(), bill.head.first().text(column));
     report.data.setVariable(
         category, u"cap_sshje#cap_sshje"_s, MoneyToChineseCapital(bill.head.first().number(u"sshje")));
+    double herbs = 0;
+    for (const Values &herb : bill.herbs())
+        herbs += herb.value(u"sshje").toDouble();
+    report.data.setVariable(category, u"herbs#herbs"_s, rounded(herbs));
     return report;
 }
 

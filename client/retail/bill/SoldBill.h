@@ -33,6 +33,10 @@ struct SoldBill
     Rows lines;
     Rows tenders;
     Rows classes; // sums by class of goods
+
+    // In several doses they are printed as one: what is in them doesn't concern the customer.
+    QList<Values> herbs() const;
+    QList<Values> otherGoods() const;
 };
 
 // Pieces of each article (spid) and batch number, as the cashier sees them.
@@ -61,7 +65,7 @@ SoldBill lastBill(Session &session, const TillSettings &settings, const QString 
 void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch = false);
 void printLastReceipt(const TillSettings &settings);
 
-// --- by templates: XSL810mx_*.frf, or XSL810yipi_*.frf for several doses of a prescription ---
+// --- by templates: XSL810mx_*.frf, or XSL810yipi_*.frf for several doses of herbs ---
 Report receiptReport(
     Session &session, const TillSettings &settings, const QString &key, const SoldBill &bill, bool inBatch = false);
 int copiesOf(const SoldBill &bill); // as many as the ways to pay ask for

@@ -54,8 +54,9 @@ void Receipts::handOut(const SoldBill &bill, const std::function<void(const QStr
         OpenCashDrawerByPrinter();
 }
 
-void Receipts::print(const SoldBill &bill, bool inBatch)
+void Receipts::print(const SoldBill &bill, bool wantsBatch)
 {
+    const bool inBatch = wantsBatch && !bill.herbs().isEmpty();
     if (m_settings.printsByTemplate) {
         report(bill, inBatch).print(m_at, copiesOf(bill));
         return;

@@ -16,7 +16,7 @@ public:
     void handOut(const SoldBill &bill, const std::function<void(const QString &text)> &say);
 
     void printLast();
-    void print(const SoldBill &bill, bool inBatch = false);
+    void print(const SoldBill &bill, bool wantsBatch = false); // only herbs make one
     void design(const SoldBill &bill, bool inBatch = false);
     void openDrawer();
 

@@ -190,12 +190,9 @@ QByteArray onceText(const QStringList &lines, const Record &record)
 QByteArray bandText(const QString &folder, const QString &source, const ReceiptRows &rows, Copies copies)
 {
     const QString file = folder + u'/' + source + u".txt"_s;
-    if (source == u"商品明细"_s && copies == Copies::Batch) {
-        templateLines(file); // it must be there all the same
-        return toCodePage(u"中草药"_s) + "\r\n";
-    }
     if (source == u"商品明细"_s)
-        return receiptBand(file, Band::EachRow, rows.lines);
+        return receiptBand(file, Band::EachRow, rows.lines)
+            + (copies == Copies::Batch ? toCodePage(u"中草药"_s) + "\r\n" : QByteArray());
     if (source == u"付款方式分类汇总"_s)
         return receiptBand(file, Band::EachLineWithMoney, rows.tenders);
     if (source == u"商品分类汇总"_s && copies == Copies::Single)

@@ -22,7 +22,7 @@ struct ReceiptRows
     RowSource lines; // retmxls
     RowSource classes = {}; // sums by class: FlCode, FlName, shl, ysje, sshje
 };
-enum class Copies { Single, Batch }; // 打印一批 says 中草药 in place of the lines
+enum class Copies { Single, Batch }; // 打印一批 says 中草药 in place of the herbs, which aren't among its lines
 
 // Composes the receipt as POSdevice.INI in the folder says, into `file` there. Refuses when something is missing; the
 // file then holds what comes before it.

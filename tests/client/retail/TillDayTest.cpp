@@ -111,6 +111,23 @@ private slots:
         }
     }
 
+    // Several doses of herbs are one to the customer. Other goods have their names also when there are several.
+    void dosesOnPaper()
+    {
+        const TillSettings settings = readTillSettings(session, {});
+        Receipts receipts(till.get(), session, settings, u"XSL810"_s);
+        for (const auto &[articles, hasHerbs] : { std::pair(QStringList{ u"01020001"_s, u"01020003"_s }, false),
+                 std::pair(QStringList{ u"01020001"_s, u"03010001"_s }, true) }) {
+            for (const QString &article : articles)
+                scan(article);
+            payCash();
+            receipts.print(lastBill(session, settings, u"810"_s), true);
+            const QString receipt = fromCodePage(readFile(printer).value());
+            QVERIFY2(receipt.contains(u"布洛芬"_s) && !receipt.contains(u"黄芪"_s), qPrintable(receipt));
+            QCOMPARE(receipt.contains(u"中草药"_s), hasHerbs);
+        }
+    }
+
     // The checkout was open over midnight: the bill is of the day on which its money came, as the books have it.
     void paidAfterMidnight()
     {

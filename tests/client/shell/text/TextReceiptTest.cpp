@@ -111,7 +111,7 @@ private slots:
         QCOMPARE(read(u"port"_s), read(u"最后一张小票.txt"_s));
 
         PrintPosReceipt(folder.path(), u"batch.txt"_s, bill, Copies::Batch);
-        QVERIFY(read(u"batch.txt"_s).contains(u"---\r\n中草药\r\n现金"_s));
+        QVERIFY(read(u"batch.txt"_s).contains(u"4.00\r\n中草药\r\n现金"_s));
 
         QFile::remove(folder.filePath(u"付款方式分类汇总.txt"_s));
         QVERIFY_THROWS_EXCEPTION(Refused, PrintPosReceipt(folder.path(), u"broken.txt"_s, bill));
