@@ -57,6 +57,8 @@ void keepSecret(IniFile &ini)
         setServer(ini, serverOf(ini));
 }
 
+bool hasLostServer(const IniFile &ini) { return ini.section(section).isEmpty() && keysIn(keyFile).has_value(); }
+
 TFrmServerConfigTools::TFrmServerConfigTools(IniFile &ini, QWidget *at)
     : Dialog(at, u"服务器配置工具"_s)
 {

@@ -11,6 +11,7 @@ class TextField;
 Connection serverOf(const IniFile &ini);
 void setServer(IniFile &ini, const Connection &connection);
 void keepSecret(IniFile &ini);
+bool hasLostServer(const IniFile &ini); // one was set here, and the file has nothing of it any more
 
 // Lets the user correct which server the client goes to, and try it.
 class TFrmServerConfigTools : public Dialog

@@ -59,6 +59,11 @@ QString lockPath(const QString &title)
 // As long as the server can't be reached, the user may correct where it is.
 std::unique_ptr<ShopDatabase> openShop(IniFile &ini, SystemLog &log)
 {
+    if (hasLostServer(ini)) { // the own database of this computer would open instead, and take the sales
+        tell(nullptr, u"Software_Set.ini 里的服务器设置丢失了，请重新填写。"_s, Sign::Error);
+        if (TFrmServerConfigTools(ini).exec() != QDialog::Accepted)
+            throw Refused();
+    }
     keepSecret(ini);
     for (;;) {
         try {

@@ -541,6 +541,13 @@ private slots:
         type(u"x"_s);
         QCOMPARE(fields.at(3)->text(), kept);
     }
+
+    // Settings that were lost don't lead the till into this computer's own database.
+    void lostServer()
+    {
+        setServer(ini, { .host = u"192.0.2.10"_s, .database = u"shop"_s, .user = u"shop"_s, .password = u"geheim"_s });
+        QVERIFY(!hasLostServer(ini) && hasLostServer(IniFile({})));
+    }
 };
 
 QTEST_MAIN(RightsTest)
