@@ -50,11 +50,16 @@ bool BillScreen::attempt(const std::function<void()> &work)
     QWidget *back = m_lineFields->field(u"spbh")->widget();
     try {
         work();
+        for (Field *const field : m_lineFields->fields())
+            if (!field->isModified())
+                field->setRefused(false);
         return true;
     } catch (const FieldRefused &refused) {
         for (const FieldGroup *const fields : { m_headFields, m_lineFields })
-            if (const Field *const field = fields->field(refused.field); field && !field->isReadOnly())
+            if (Field *const field = fields->field(refused.field); field && !field->isReadOnly()) {
                 back = field->widget();
+                field->setRefused(fields == m_lineFields && !field->text().isEmpty()); // Esc takes it back
+            }
         showCaught(this, back);
     } catch (...) {
         if (QWidget *const refused = refusedAt(this); Field::of(refused))

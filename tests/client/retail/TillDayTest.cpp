@@ -739,8 +739,7 @@ private slots:
             press(u"Ctrl+V, Return, Return"_s);
         }
         QCOMPARE(leave(), u"zrn 未通过: 退货 16.80 元: 布洛芬缓释胶囊 1 口令错误，请重新输入!"_s);
-        type(u"1"_s);
-        press(u"Return, Return"_s);
+        press(u"Esc, Return, Return"_s);
         QCOMPARE(paid(), 16.8);
         payCash();
     }
