@@ -30,6 +30,12 @@ select refused($$update Base_Info_jwh set jwhName = 'Z2' where jwhID = 'JWT1'$$,
 insert into Base_Info_jwh (jwhID, jwhCode, jwhName) values ('JWT3', 'ZZ3', 'Z0');
 update Base_Info_jwh set jwhName = 'Z3' where jwhID = 'JWT3';
 select expect('a slip with the name of another one', shelves(:'goods'), 'Z0:Z0,Z2');
+insert into jwh_vs_hw (jwhID, hw) values ('JWT1', 'HWI00000001');
+insert into hwsp (hw, spid, jwh) values ('HWI00000001', :'goods', ''), ('HWI00000003', :'goods', 'X9')
+on conflict (hw, spid) do update set jwh = excluded.jwh;
+select expect('in each location',
+              (select string_agg(s.jwh, ' ' order by h.hw) from huoweizl h cross join shelves_in(h.hw) s
+               where h.hw in ('HWI00000001', 'HWI00000003') and s.spid = :'goods'), 'Z0、Z2 X9、Z2');
 update Base_Info_wjy set wjy = (select min(wjy) from Base_Info_wjy); -- one officer for all bands
 delete from jwh_vs_spid where (jwhID, spid) = ('JWT1', :'goods');
 select expect('the map', shelves(:'goods'), 'Z2:Z2');

@@ -11,12 +11,13 @@ static const QString ofLocations = uR"(
 // By shelf, when one is looked for.
 static const QString ofGoods = uR"(
     select g.spbh, g.spmch, g.shpgg, g.dw, g.shengccj, g.shpchd, s.hwshl, s.chbdj, s.hwje, g.lshj,
-           round(g.lshj * s.hwshl, 2) as lshe, s.zdshj, s.jwh, s.xlh, g.shlv, round(s.hwje * g.shlv / 100, 2) as hwsj,
+           round(g.lshj * s.hwshl, 2) as lshe, s.zdshj, f.jwh, s.xlh, g.shlv, round(s.hwje * g.shlv / 100, 2) as hwsj,
            s.hw, s.spid
-    from hwsp s join spkfk g on g.spid = s.spid
-    where s.hw = :hw and g.beactive = '是' and g.spbh ilike :hz_code and coalesce(s.jwh, '') ilike :hz_shelf
+    from hwsp s join spkfk g on g.spid = s.spid left join shelves_in(:hw) f on f.spid = s.spid
+    where s.hw = :hw and g.beactive = '是' and g.spbh ilike :hz_code
+      and '、' || coalesce(f.jwh, '') ilike '%、' || :hz_shelf
       and (:hz_found = '' or g.zjm ilike '%' || :hz_found || '%' or g.sptm like :hz_found || '%')
-    order by case when :hz_shelf <> '%' then s.jwh end, case when :hz_shelf <> '%' then s.xlh end, g.spbh)"_s;
+    order by case when :hz_shelf <> '%' then f.jwh end, case when :hz_shelf <> '%' then s.xlh end, g.spbh)"_s;
 
 QueryKind stockByLocation(Session &)
 {
@@ -27,12 +28,15 @@ QueryKind stockByLocation(Session &)
         };
     };
     return { .title = u"货位数量查询"_s,
-        .boxes
-        = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找(&S)"_s, .width = 4 }, .entered = u"query"_s },
+        .boxes = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找(&S)"_s, .width = 4 },
+                       .entered = u"query"_s,
+                       .isAlone = true },
             { .field = { .name = u"code"_s, .caption = u"编号查找(&Z)"_s, .width = 4 },
-                .matches = QueryBox::Beginning },
+                .matches = QueryBox::Beginning,
+                .isAlone = true },
             { .field = { .name = u"shelf"_s, .caption = u"架位号(&J)"_s, .width = 4 },
-                .matches = QueryBox::Beginning } },
+                .matches = QueryBox::Beginning,
+                .isAlone = true } },
         .pages
         = { { .lists = { { .statement = ofLocations,
                              .layout = { KeptLayout::OwnColumns, u"KuCun_HW"_s },
