@@ -207,6 +207,14 @@ QWidget *HeadsAndLines::makeFields()
     group.onKey = [this, find](Field &, const QKeyEvent &key) {
         return (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && (guarded(this, find), true);
     };
+    for (Field *const field : group.fields())
+        if (auto *const choice = dynamic_cast<ChoiceField *>(field); choice && !m_kind.beforeFind)
+            connect(choice, &QComboBox::activated, this, [this] {
+                guarded(this, [this] {
+                    fields()->collect();
+                    read(); // or the rows would be of another choice than the one that is seen
+                });
+            });
     auto *const button = new QPushButton(m_kind.find);
     button->setAutoDefault(false);
     connect(button, &QPushButton::clicked, this, [this, find] { guarded(this, find); });

@@ -21,6 +21,7 @@ struct QueryBox
     QString notFound = QStringLiteral("没有可选记录，记录数为零！");
     QString missing = {}; // the refusal when it is empty
     QString entered = {}; // the command that Enter in it gives; without one it goes on to the next box
+    bool isAlone = false; // what is typed here empties the others of this kind: they look for the same in another way
 };
 
 struct QueryList
@@ -63,7 +64,7 @@ struct QueryKind
     // shows the lists as at opening.
     QList<Command> commands = usualCommands();
     int opensAt = 0; // a page
-    bool runsAtOnce = false; // when it opens, and at Enter in any box
+    bool runsAtOnce = false; // when it opens, and as soon as she has done with a box that she has changed
     bool readsPageInFront = false; // 查询 leaves the others as they are
     bool opensCounts = true; // from their numbers, as any document
     ReportCode report = {};

@@ -157,17 +157,40 @@ void QueryWindow::makeBoxes()
     for (Field *const field : m_fields->fields())
         if (auto *const picked = dynamic_cast<PickField *>(field))
             picked->onOpen = [this, field] { pick(*field, boxOf(*field).pick); };
-    m_fields->onLeave = [this](Field &field, bool changed) {
-        const QString list = boxOf(field).pickWhenLeft;
-        if (!changed || list.isEmpty())
-            return;
+    for (Field *const field : m_fields->fields()) {
+        auto *const choice = dynamic_cast<ChoiceField *>(field);
+        if (choice && m_kind.runsAtOnce)
+            connect(choice, &QComboBox::activated, this, [this, field] { guarded(this, [&] { answer(*field); }); });
+        if (boxOf(*field).isAlone)
+            field->onEdited = [this, field] {
+                for (Field *const other : m_fields->fields())
+                    if (other != field && boxOf(*other).isAlone)
+                        other->setText({});
+            };
+    }
+    m_fields->onLeave = [this](Field &field, bool changed) { leaveBox(field, changed); };
+    m_fields->onKey = [this](Field &field, const QKeyEvent &key) { return keyInBox(field, key); };
+    m_fields->onEnd = [this] { guarded(this, [this] { obey(u"query"_s); }); };
+}
+
+void QueryWindow::leaveBox(Field &field, bool changed)
+{
+    if (changed)
+        m_unanswered = &field;
+    if (const QString list = boxOf(field).pickWhenLeft; changed && !list.isEmpty()) {
         for (const QString &name : m_companions.value(field.name()))
             m_fields->setText(name, {}); // no id stays under another name, whatever becomes of the look-up
         if (!field.text().isEmpty())
             pick(field, list);
-    };
-    m_fields->onKey = [this](Field &field, const QKeyEvent &key) { return keyInBox(field, key); };
-    m_fields->onEnd = [this] { guarded(this, [this] { obey(u"query"_s); }); };
+    }
+    if (m_kind.runsAtOnce && m_unanswered && !m_fields->fields().contains(Field::of(window()->focusWidget())))
+        answer(*m_unanswered);
+}
+
+void QueryWindow::answer(const Field &box)
+{
+    const QString command = boxOf(box).entered;
+    obey(command.isEmpty() ? u"query"_s : command);
 }
 
 const QueryBox &QueryWindow::boxOf(const Field &field) const
@@ -180,13 +203,11 @@ bool QueryWindow::keyInBox(Field &field, const QKeyEvent &key)
 {
     if (key.key() == Qt::Key_Escape)
         return stop();
-    QString command = boxOf(field).entered;
-    if (command.isEmpty() && m_kind.runsAtOnce)
-        command = u"query"_s;
-    if (command.isEmpty() || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
+    const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (!isEnter || (boxOf(field).entered.isEmpty() && !m_kind.runsAtOnce))
         return false;
     m_fields->collect();
-    obey(command);
+    answer(field);
     return true;
 }
 
@@ -387,6 +408,7 @@ void QueryWindow::refresh()
 void QueryWindow::readLists(bool asAtOpening)
 {
     const Values values = asked();
+    m_unanswered = nullptr;
     for (const std::unique_ptr<List> &list : m_lists) {
         if (!asAtOpening && m_kind.readsPageInFront && list->page != m_pages->currentIndex())
             continue;
@@ -409,6 +431,7 @@ void QueryWindow::read(int list, const QString &statement, const Values &also)
     List &wanted = inFront(list);
     wanted.statement = statement;
     wanted.asked = asked();
+    m_unanswered = nullptr;
     wanted.conditions = conditions(wanted, also);
     wanted.asked.set(also);
     wanted.state = List::Stale;

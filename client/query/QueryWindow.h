@@ -58,6 +58,8 @@ private:
     };
 
     void makeBoxes();
+    void leaveBox(Field &field, bool changed);
+    void answer(const Field &box);
     QWidget *makePage(int page);
     QWidget *makeList(List &list);
     void makeGrid(List &list);
@@ -97,6 +99,7 @@ private:
     const QueryKind m_kind;
     SideQuery m_side;
     FieldGroup *m_fields = nullptr;
+    const Field *m_unanswered = nullptr; // a box that has changed since the rows were asked for
     QHash<QString, QStringList> m_companions; // by box: those that its list has filled too
     QTabWidget *m_pages = nullptr;
     std::vector<std::unique_ptr<List>> m_lists;

@@ -26,10 +26,12 @@ QueryKind stockByBatch(Session &session)
         session.database().run(u"select huowname from huoweizl where beactive = '是' order by hwbh"_s))
         locations += row.text(u"huowname");
     return { .title = u"商品批次数量查询"_s,
-        .boxes
-        = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找(&S)"_s, .width = 4 }, .entered = u"query"_s },
+        .boxes = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找(&S)"_s, .width = 4 },
+                       .entered = u"query"_s,
+                       .isAlone = true },
             { .field = { .name = u"code"_s, .caption = u"按编号查找(&Z)"_s, .width = 4 },
-                .matches = QueryBox::Beginning },
+                .matches = QueryBox::Beginning,
+                .isAlone = true },
             { .field = { .name = u"huowname"_s,
                   .caption = u"货位名称(&H)"_s,
                   .kind = FieldSpec::Choice,

@@ -57,8 +57,11 @@ QueryKind totalStock(Session &session)
 {
     return { .title = u"总库存查询"_s,
         .boxes = { { .field = { .name = u"found"_s, .caption = u"助记码\\条码\\编号\\产地查找(&S)"_s, .width = 6 },
-                       .entered = u"find"_s },
-            { .field = { .name = u"jingd"_s, .caption = u"经销代销(&D)"_s, .width = 3 }, .entered = u"consigned"_s } },
+                       .entered = u"find"_s,
+                       .isAlone = true },
+            { .field = { .name = u"jingd"_s, .caption = u"经销代销(&D)"_s, .width = 3 },
+                .entered = u"consigned"_s,
+                .isAlone = true } },
         .pages = { { .lists = { { .statement = schemeStatement(session, u"spkfjc"_s),
                          .atOpening = schemeStatement(session, u"spkfjc2"_s),
                          .layout = { KeptLayout::Lists, u"spkfjc"_s, u"总库存查询"_s },

@@ -192,6 +192,43 @@ private slots:
         leave(query);
     }
 
+    // What stands in the boxes is what the rows show, however she leaves them. Goods are known by their shelves.
+    void theRowsFollowTheBoxes()
+    {
+        QueryWindow &shelves = open(u"KuCun_HW_ShL"_s);
+        QTRY_VERIFY(shelves.rows(1).count() > 1);
+        const auto all = [&](const QString &column, const QString &beginning) {
+            const Dataset &rows = shelves.rows(1);
+            for (int row = 0; row < rows.count(); ++row)
+                if (!rows.textAt(row, column).startsWith(beginning))
+                    return false;
+            return !shelves.isBusy() && !rows.isEmpty();
+        };
+        type(u"zzzz"_s);
+        press(u"Return"_s);
+        QTRY_VERIFY(!shelves.isBusy() && shelves.rows(1).isEmpty());
+        press(u"Alt+Z"_s);
+        type(u"0102000"_s);
+        press(u"Return"_s);
+        QTRY_VERIFY(all(u"spbh"_s, u"0102000"_s));
+        press(u"Alt+J"_s);
+        type(u"a02"_s);
+        click(shelves.grid(1).view()->viewport(), { 20, 13 });
+        QTRY_VERIFY(all(u"jwh"_s, u"A02"_s));
+        leave(shelves);
+
+        QueryWindow &batches = open(u"KuCun_PiCi_ShL"_s);
+        QTRY_VERIFY(batches.rows(0).count() > 1);
+        press(u"Alt+H, Alt+Down, Return"_s);
+        QTRY_VERIFY(!batches.isBusy());
+        const QString place = batches.fields()->text(u"huowname");
+        QTRY_COMPARE(QString::number(batches.rows(0).count()),
+            value(u"select count(*) from sphwph join huoweizl using (hw) where huowname = '%1' and shl <> 0"_s.arg(
+                place)));
+        QCOMPARE(batches.rows(0).text(u"huowname"), place);
+        leave(batches);
+    }
+
     // Records at the left, at the right the lines of the current one, which are filled in.
     void linesAreTypedIntoBesideTheirRecords()
     {
