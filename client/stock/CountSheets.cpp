@@ -126,7 +126,16 @@ void openToCount(WorkSheet &sheet)
     sheet.clear();
     sheet.call(u"SBP_PanDian_Input_GetRecords"_s,
         { { u"djbh"_s, chosen->head.value(u"djbh") }, { u"pdmx_all"_s, chosen->fields.value(u"pdmx_all") } });
+    sheet.setEmptyText(u"这张盘点表已经全部盘点，要看明细请再打开一次，并选“提取此单全部明细”"_s);
     showSheet(sheet, chosen->head);
+}
+
+void saveCounts(WorkSheet &sheet)
+{
+    sheet.save();
+    if (!sheet.lines().isEmpty()) // also without a new count: the earlier ones may be gone with the sheet
+        sheet.session().database().run(u"select open_sheet(:djbh)"_s, sheet.known());
+    tell(&sheet, sheet.kind().done, Sign::Info);
 }
 
 void openToPost(WorkSheet &sheet)
@@ -138,6 +147,7 @@ void openToPost(WorkSheet &sheet)
         return;
     sheet.clear();
     sheet.call(u"SBP_PanDian_Tally_GetRecords"_s, { { u"djbh"_s, chosen->head.value(u"djbh") } });
+    sheet.setEmptyText(u"这张盘点表还没有录入实盘数量"_s);
     showSheet(sheet, chosen->head);
 }
 
@@ -363,7 +373,7 @@ WorkSheetKind countEntry(Session &, const QString &)
     };
     kind.commands = [](WorkSheet &sheet) -> QList<Command> {
         return { { .caption = u"打开新盘点表(&O)"_s, .work = [&sheet] { openToCount(sheet); } },
-            { .caption = u"保存盘点数据(S)"_s, .name = u"save"_s, .isMain = true },
+            { .caption = u"保存盘点数据(S)"_s, .work = [&sheet] { saveCounts(sheet); }, .isMain = true },
             { .caption = u"删除盘点表(&D)"_s, .work = [&sheet] { deleteSheets(sheet); } },
             { .caption = u"取消盘点标记(&V)"_s, .work = [&sheet] { takeBack(sheet); }, .startsGroup = true },
             { .caption = u"清空临时表(&P)"_s, .name = u"clear"_s },

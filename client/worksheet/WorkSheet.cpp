@@ -300,6 +300,12 @@ void WorkSheet::prepareGrid()
 
 void WorkSheet::setNote(const QString &text) { m_note->setText(text); }
 
+void WorkSheet::setEmptyText(const QString &text)
+{
+    m_emptyText = text;
+    tellState();
+}
+
 void WorkSheet::tellState()
 {
     QStringList words;
@@ -309,7 +315,10 @@ void WorkSheet::tellState()
         words += m_kind.state(*this);
     m_state->setText(words.join(u"　"_s));
     const bool isChosen = m_kind.owner != Owner::Chosen || m_key.begin()->value.isValid();
-    m_grid->setEmptyText(m_isSearched ? u"没有符合条件的记录"_s : isChosen ? m_firstStep : u"请先在左边选择一行"_s);
+    m_grid->setEmptyText(m_isSearched ? u"没有符合条件的记录"_s
+            : !isChosen               ? u"请先在左边选择一行"_s
+            : m_emptyText.isEmpty()   ? m_firstStep
+                                      : m_emptyText);
 }
 
 // --- which lines ---
@@ -483,6 +492,7 @@ void WorkSheet::open(const Values &key)
 
 void WorkSheet::clear()
 {
+    m_emptyText.clear();
     for (const QString &table : { m_kind.table, m_kind.headTable })
         if (!table.isEmpty())
             m_session.database().run(u"delete from %1 t%2"_s.arg(table, condition()), known());

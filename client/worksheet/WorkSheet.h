@@ -30,6 +30,7 @@ public:
     void markChanged() { m_hasChanged = true; } // by lines that nobody wants to choose again
     void markStored(); // as after posting: closing loses nothing
     void setNote(const QString &text); // above the lines
+    void setEmptyText(const QString &text); // in their place, until clear()
 
     void settle(); // stores what is being typed
     void checkHead(); // refuses when something needed is empty
@@ -88,7 +89,7 @@ private:
     QWidget *m_finder = nullptr;
     QLabel *m_note, *m_state;
     QTimer m_stateLater;
-    QString m_firstStep; // stands in an empty sheet
+    QString m_firstStep, m_emptyText; // one of them stands in an empty sheet
     Values m_key;
     Hold m_hold;
     QString m_call; // the same until its answer has come

@@ -81,6 +81,7 @@ public:
     // As long as numbers would be out of sight, all columns give what their figures and titles don't need.
     void setNumbersInSight(bool always) { m_numbersInSight = always; }
     void setEmptyText(const QString &text) { m_emptyText = text; }
+    QString emptyText() const { return m_emptyText; }
     void setFooter(bool shown);
     void setFooterNote(const QString &text); // at its right end
 

@@ -1,6 +1,7 @@
 #include "client/stock/Stock.h"
 #include "tests/client/worksheet/OpenSheets.h"
 
+#include <QCheckBox>
 #include <QTreeWidget>
 
 // A sheet on its way through the three windows.
@@ -203,6 +204,33 @@ private slots:
         QVERIFY(sheet->close());
         sheets.shop.database().runScript("delete from Base_PanDian_New_hz where djbh = 'CPD2';"
                                          "update Base_PanDian_New_hz set is_zx = '否';");
+    }
+
+    // All is counted, and then somebody deletes the sheet.
+    void nothingLeftToCount()
+    {
+        sheets.shop.database().runScript("insert into Base_PanDian_New_hz (djbh) values ('AAA');"
+                                         "insert into Base_PanDian_New_mx (djbh, dj_sn, spid, IsNo_PanDian, shpshl) "
+                                         "values ('AAA', 1, 'S', '是', 1)");
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_Input"_s);
+        const auto open = [](bool all) {
+            const Answer chosen(u"提取盘点准备表"_s, [all] {
+                QApplication::activeModalWidget()->findChild<QCheckBox *>(u"pdmx_all"_s)->setChecked(all);
+                press(u"Alt+Z"_s);
+            });
+            press(u"Alt+O"_s);
+        };
+        open(false);
+        QVERIFY(sheet->lines().isEmpty());
+        QVERIFY(sheet->grid().emptyText().contains(u"已经全部盘点"));
+        open(true);
+        QCOMPARE(sheet->lines().count(), 1);
+        sheets.shop.database().run(u"delete from Base_PanDian_New_hz where djbh = 'AAA'"_s);
+        const Answer gone(u"盘点表 AAA 已被删除"_s);
+        press(u"Alt+S"_s);
+        QTest::qWait(10);
+        sheets.shop.database().runScript("delete from Base_PanDian_New_mx where djbh = 'AAA';"
+                                         "delete from temp_PanDian_Input_Records where djbh = 'AAA'");
     }
 
     void posted()
