@@ -31,6 +31,7 @@ private:
     void findDocument(const QString &number);
     void scan();
     void save();
+    void removeCode();
     void clear();
 
     Session &m_session;
@@ -87,7 +88,9 @@ TFrmdzjgtm_import::TFrmdzjgtm_import(Session &session)
     Grid *const codes = makeList(m_codes, u"GSP_dzjgm_tmp"_s, u"电子监管码临时表"_s);
     codes->setEmptyText(u"先找到单据，再扫描电子监管码"_s);
     auto *const menu = new Commands(codes);
-    menu->add({ .caption = u"清空全部"_s, .work = [this] { clear(); } });
+    menu->add(QList<Command>{
+        { .caption = u"删除此码"_s, .work = [this] { removeCode(); }, .shortcut = QKeySequence(u"Ctrl+Del"_s) },
+        { .caption = u"清空全部"_s, .work = [this] { clear(); }, .startsGroup = true } });
     both->addWidget(codes);
     Grid *const lines = makeList(m_lines, u"gsp_dzjgtm_djmx"_s, u"单据明细"_s);
     lines->setEmptyText(u"在最上面填写单据编号，按回车"_s);
@@ -196,8 +199,21 @@ void TFrmdzjgtm_import::save()
     tell(this, u"保存成功!"_s, Sign::Info);
 }
 
+void TFrmdzjgtm_import::removeCode()
+{
+    if (m_codes.isEmpty()
+        || !ask(
+            this, u"确定要删除电子监管码 %1 吗？"_s.arg(m_codes.text(u"DataCode")), { .buttons = Question::OkCancel }))
+        return;
+    m_session.database().run(u"delete from GSP_dzjgm_tmp where RowID = :RowID"_s, m_codes.values());
+    m_codes.reopen();
+}
+
 void TFrmdzjgtm_import::clear()
 {
+    if (m_codes.isEmpty()
+        || !ask(this, u"确定要清空全部 %1 个电子监管码吗？"_s.arg(m_codes.count()), { .buttons = Question::OkCancel }))
+        return;
     m_session.database().run(
         u"delete from GSP_dzjgm_tmp where clientid = :clientid"_s, { { u"clientid"_s, m_session.clientId() } });
     m_codes.reopen();
