@@ -448,6 +448,9 @@ bool takesCode(QWidget *focus, const QString &code)
     return true;
 }
 
+// What a line held at its last Enter: the next code doesn't go behind it, also after a click.
+constexpr auto entered = "entered";
+
 // False when the key does there what it always does.
 bool takesEnd(QWidget *place)
 {
@@ -467,7 +470,12 @@ bool takesEnd(QWidget *place)
         return true;
     }
     const std::optional<Wants> wanted = said(place);
-    return (!wanted || (*wanted && !(*wanted)(text))) && takesCode(place, text);
+    if (!wanted || (*wanted && !(*wanted)(text)))
+        return takesCode(place, text);
+    QLineEdit *const line = lineIn(place);
+    if (line && !typed.before.isEmpty() && line->property(entered) == typed.before)
+        line->setText(code);
+    return false;
 }
 
 // What gets the letters: a list may be open below the field that is typed into.
@@ -489,6 +497,8 @@ bool takesKey(const QObject *window, const QKeyEvent &key)
         return false; // belongs to the next letter of a code
     if (!isOfCode(key)) {
         const bool isTaken = endsCode(key) && takesEnd(place);
+        if (QLineEdit *const line = lineIn(place); line && endsCode(key))
+            line->setProperty(entered, line->text());
         typed.text.clear();
         return isTaken;
     }

@@ -236,8 +236,20 @@ private slots:
             press(u"Return"_s);
             QTest::qWait(10);
         }
-        type(u"81000000000000000002"_s);
-        press(u"Return"_s);
+        for (const QString &code : { u"81000000000000000002"_s, u"81000000000000000666"_s }) {
+            type(code);
+            press(u"Return"_s);
+        }
+        {
+            const Answer wrong(u"确定要删除电子监管码 81000000000000000666 吗"_s, u"Tab, Return"_s);
+            press(u"Ctrl+Del"_s);
+        }
+        {
+            const Answer sure(u"确定要清空全部 2 个"_s, u"Esc"_s);
+            for (QAction *const action : window->findChildren<QAction *>())
+                if (action->text() == u"清空全部")
+                    action->trigger();
+        }
         picture(window.get(), u"supervision-codes"_s);
         const Answer saved(u"保存成功!"_s);
         press(u"Alt+S"_s);
@@ -260,11 +272,17 @@ private slots:
         press(u"Alt+U"_s);
         QCOMPARE(window->heads().dataset()->count(), all - 1);
         picture(window.get(), u"trace-check"_s);
-        const Answer unknown(u"此商品不存在"_s);
-        type(u"4711"_s);
-        press(u"Return"_s);
-        QTest::qWait(10);
+        {
+            const Answer unknown(u"此商品不存在"_s);
+            type(u"4711000"_s);
+            press(u"Return"_s);
+            QTest::qWait(10);
+        }
         QCOMPARE(window->heads().dataset()->count(), all - 1);
+        click(QApplication::focusWidget(), { 150, 10 }); // and it isn't marked any more
+        type(window->heads().dataset()->text(u"sptm"));
+        press(u"Return"_s);
+        QCOMPARE(window->heads().dataset()->count(), 1);
     }
 
     void tableThatNobodyKnows()
