@@ -136,9 +136,7 @@ void BillScreen::enterWaiting()
         return m_next.start(50);
     if (m_waiting.isEmpty())
         return;
-    const QString next = m_waiting.takeFirst();
-    hint(u"欢迎光临..."_s); // nothing is to be mended any more
-    enterGoods(next, true);
+    enterGoods(m_waiting.takeFirst(), true);
 }
 
 void BillScreen::keepWaiting(const QString &code)
@@ -203,6 +201,7 @@ void BillScreen::enterGoods(const QString &typed, bool hasWaited)
         beginLine();
         return;
     }
+    hint(u"欢迎光临..."_s); // what it says is about the article before
     if (!beginLine()) { // the head lacks something, or the line before: the article comes when that is mended
         keepWaiting(typed);
         return;

@@ -95,6 +95,18 @@ private slots:
         }
     }
 
+    // What is said of one article isn't said of the next.
+    void hintOfOneArticle()
+    {
+        const auto *const hint = till->findChild<QLabel *>(u"hint"_s);
+        scan(u"01090008"_s);
+        QVERIFY(hint->text().contains(u"特价商品"));
+        scan(u"01020003"_s);
+        QVERIFY(!hint->text().contains(u"特价商品"));
+        const Answer givenUp(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+        press(u"Ctrl+F12"_s);
+    }
+
     // The same bill by its template, as shops with another printer want it.
     void receiptByTemplate()
     {
