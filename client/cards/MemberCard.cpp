@@ -10,6 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
+static const QString usable = u"beactive = '是' and IsNo_blocked = '否'"_s;
+
 // An empty one leaves nothing of the card before.
 static void show(FieldGroup &fields, const Values &card)
 {
@@ -25,9 +27,8 @@ Values chooseCard(QWidget *at, Session &session, const QString &typed, const Car
     Dataset found(session.database());
     found.open(uR"(
         select * from Base_Info_Card
-        where beactive = '是' and IsNo_blocked = '否'
-          and (zjm ilike :part or CardCode = upper(:typed) or PhoneNumber like :part)
-        order by CardCode = upper(:typed) desc, CardName, CardCode limit 500)"_s,
+        where %1 and (zjm ilike :part or CardCode = upper(:typed) or PhoneNumber like :part)
+        order by CardCode = upper(:typed) desc, CardName, CardCode limit 500)"_s.arg(usable),
         { { u"typed"_s, typed }, { u"part"_s, u'%' + likePart(typed) + u'%' } });
     if (found.isEmpty())
         throw Refused(search.none);
@@ -58,7 +59,7 @@ void takeCards(QWidget *window, Session &session, FieldGroup &fields, const std:
 void showCard(Session &session, FieldGroup &fields)
 {
     const Rows found = session.database().run(
-        u"select * from Base_Info_Card where CardCode = upper(:code) and CardCode <> '' order by beactive desc limit 1"_s,
+        u"select * from Base_Info_Card where CardCode = upper(:code) and CardCode <> '' and "_s + usable,
         { { u"code"_s, fields.text(u"CardCode") } });
     show(fields, found.isEmpty() ? Values() : found.first().values());
 }

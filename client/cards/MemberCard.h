@@ -22,5 +22,5 @@ Values chooseCard(QWidget *at, Session &session, const QString &typed, const Car
 bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearch &search);
 // A card scanned in this window becomes its CardCode, whatever has the focus, as if `find` followed an Enter there.
 void takeCards(QWidget *window, Session &session, FieldGroup &fields, const std::function<void()> &find);
-// The card with the very number that stands there, as it is now; no field keeps what belongs to another one.
+// The usable card with the very number that stands there, as it is now; no field keeps what belongs to another one.
 void showCard(Session &session, FieldGroup &fields);

@@ -286,6 +286,12 @@ private slots:
             const Answer nobody(u"会员卡号填写错误"_s);
             press(u"Alt+A"_s);
         }
+        shop.database().run(u"update Base_Info_Card set IsNo_blocked = '是' where CardCode = '7WWW00005'"_s);
+        type(u"7WWW00005"_s);
+        {
+            const Answer blocked(u"会员卡号填写错误"_s);
+            press(u"Alt+A"_s);
+        }
         scan(u"6WWW00001"_s);
         const QString points = u"当前可用积分 "_s + QString::number(sheet->head().text(u"jifen").toDouble());
         QTRY_VERIFY(std::ranges::any_of(
