@@ -254,7 +254,10 @@ ChooserKind combinations(BillScreen &screen)
         .key = u"zycf_name"_s,
         .heads = rowsOf(session, uR"(
             select * from zycf_shpzb where zycf_name like '%' || :name || '%'
-                and (:card = '' or CardCode like :card || '%' or CardName like '%' || :card || '%') order by rq desc, ontime desc)"_s),
+                and (:card = '' or CardName like '%' || :card || '%'
+                     or CardCode in (select CardCode from Base_Info_Card where CardCode ilike :card || '%'
+                                     or PhoneNumber like :card || '%' or zjm ilike '%' || :card || '%'))
+            order by rq desc, ontime desc)"_s),
         .lines = rowsOf(session, u"select * from zycf_shpmx where zycf_name = :zycf_name order by plh"_s),
         .headLayout = { KeptLayout::OwnColumns, u"ls_pos_zytiqu_shang"_s },
         .lineLayout = { KeptLayout::OwnColumns, u"ls_pos_zytiqu_xia"_s },
@@ -266,16 +269,14 @@ ChooserKind combinations(BillScreen &screen)
             { .field = u"ontime"_s, .title = u"时间"_s, .width = 80 } },
         .lineColumns = lineColumns,
         .fields = { { .name = u"name"_s, .caption = u"商品组合名称"_s, .width = 4 },
-            { .name = u"card"_s, .caption = u"会员卡号、名称"_s, .width = 4 } },
+            { .name = u"card"_s, .caption = u"会员卡号、名称、电话"_s, .width = 4 } },
         .removal = { .caption = u"删除商品组合"_s,
             .question = u"确定要删除商品组合：%1 吗？"_s,
             .statements = { u"delete from zycf_shpmx where zycf_name = :zycf_name"_s,
                 u"delete from zycf_shpzb where zycf_name = :zycf_name"_s },
             .done = u"商品组合删除成功"_s },
         .take = [&screen](const Chosen &chosen) {
-            if (!ask(&screen,
-                    u"确定是/否提取商品组合：%1<-->%2"_s.arg(chosen.head.value(u"zycf_name").toString().trimmed(),
-                        chosen.head.value(u"lshh").toString().trimmed()),
+            if (!ask(&screen, u"确定是/否提取商品组合：%1"_s.arg(chosen.head.value(u"zycf_name").toString().trimmed()),
                     { .yesIsDefault = true }))
                 throw Refused();
             screen.lines().add(asBoughtAgain(chosen.lines));

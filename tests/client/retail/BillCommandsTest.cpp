@@ -430,6 +430,7 @@ private slots:
         scan(u"01020003"_s);
         {
             const Answer name(u"保存常用药方"_s, [] {
+                type(u"12000001000"_s); // her telephone
                 press(u"Tab"_s);
                 type(u"王阿姨"_s);
                 show(u"combination"_s);
@@ -442,6 +443,9 @@ private slots:
         {
             const Answer sure(u"确定是/否提取商品组合：王阿姨"_s);
             const Answer list(u"提取常用药方"_s, [] {
+                QApplication::activeModalWidget()->findChild<QWidget *>(u"card"_s)->setFocus();
+                type(u"12000001000"_s);
+                press(u"Return"_s);
                 show(u"combinations"_s);
                 press(u"Return"_s);
             });
