@@ -401,10 +401,7 @@ FieldForm::FieldForm(const QList<FieldSpec> &specs, Place place, QWidget *parent
             if (const QKeySequence key = keyOf(spec.caption); !key.isEmpty() && spec.width > 0 && !hasOwnKey)
                 connect(
                     new QShortcut(key, this), &QShortcut::activated, this, [this, field] { m_fields->focus(*field); });
-            if (spec.required) {
-                m_required += field;
-                field->widget()->setProperty("required", true);
-            }
+            field->widget()->setProperty("required", spec.required);
         }
     }
 
@@ -451,8 +448,8 @@ void FieldForm::reveal(Field &field)
 QList<Field *> FieldForm::missing() const
 {
     QList<Field *> missing;
-    for (Field *field : m_required)
-        if (field->text().isEmpty())
+    for (Field *const field : m_fields->fields())
+        if (field->widget()->property("required").toBool() && field->text().isEmpty())
             missing += field;
     return missing;
 }

@@ -47,6 +47,5 @@ private:
     void reveal(Field &field);
 
     FieldGroup *m_fields;
-    QList<Field *> m_required;
     QTabWidget *m_tabs = nullptr;
 };
