@@ -80,9 +80,12 @@ Rows SavedDocuments::openLines(const QString &number, const QString &quantity, c
     const QString statement = uR"(
         select '未检' as gsp_check, 0 as jshshl, '' as jshyy, '' as origin, 0 as Scan_shl,
             o.quantity as dhshl, o.quantity as ddshl, abs(s.%1) as whole,
-            least(o.quantity, abs(s.%1)) as %1, cast( :djbh as text) as xgdjbh, s.dj_sn as recnum, s.RowGuid as xgRowGuid,
+            least(o.quantity, abs(s.%1)) as %1, open.hsje, open.je, cast( :djbh as text) as xgdjbh, s.dj_sn as recnum, s.RowGuid as xgRowGuid,
             h.hw, h.hwbh, h.huowname, s.*
         from (%2) s join open_lines( :djbh ) o on o.line = s.RowGuid cross join rule_of( :djbh ) r
+        cross join lateral (select round(coalesce(a.hsje, 0) * p.part, 2) as hsje, round(coalesce(a.je, 0) * p.part, 2) as je
+                            from jsonb_to_record(to_jsonb(s)) a(hsje numeric, je numeric),
+                                 (select least(o.quantity / nullif(abs(s.%1), 0), 1) as part) p) open
         left join huoweizl h on h.hw = coalesce(case when r.movement <> 'send' then nullif(s.hw, '') end, nullif( :place , ''),
             (select p.hw from places p join spkfk g on g.public_hwmch = p.huowname where p.here and g.spid = s.spid order by 1 limit 1))
         where o.quantity > 0 and s.%1 <> 0 order by s.dj_sn)"_s;

@@ -310,6 +310,7 @@ private slots:
         arrival.save();
         QCOMPARE(
             one(u"select yiwchsl || is_zx from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"30否"_s);
+        QCOMPARE(SavedDocuments(session, u"110"_s).openLines(number, u"shl"_s, {}).first().number(u"hsje"), 86.0);
 
         KeyedDocument third(session, u"110"_s);
         fill(third);
