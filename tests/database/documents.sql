@@ -331,6 +331,9 @@ select expect('just enough',
 select expect('out of scope',
               (select count(*) from mchk where not in_scope((select g from spkfk g where spid = :'goods'), mchk)) > 0, true);
 update mchk set yyzzyxq = '2020-01-01' where dwbh = :'customer';
+select expect('another expiry for one batch number: ' || month,
+              SPBill_Verify_GSP_ShangPin('120', '', spid => b.spid, pihao => b.pihao, sxrq => month) like '%请核对包装', month <> b.sxrq)
+from (select * from Store_pihao_pici where sxrq > '2028' and pihao <> '' order by GuidPiCi limit 1) b, unnest(array[b.sxrq, '2050-01']) month;
 select expect('expired licence', (select holdup from SPBill_Verify_GSP_DanWei('220', '', 'dwbh', :'customer') limit 1),
               1);
 insert into dj_gzrec (gzid) values ('PD');

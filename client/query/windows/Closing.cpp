@@ -11,6 +11,7 @@
 using namespace Qt::StringLiterals;
 
 static constexpr int firstDays = 10; // of a month, in which people close the one before
+static const QString toLastMonth = u"要结转上个月，请把关帐日期改为 %1。"_s;
 
 Tcw_ymjz_frm::Tcw_ymjz_frm(Session &session)
     : m_session(session)
@@ -67,6 +68,8 @@ void Tcw_ymjz_frm::tellBefore()
     const QString lastMonth = date.addDays(-date.day()).toString(Qt::ISODate);
     const bool isOpen = !begins.isEmpty() && begins <= lastMonth && row.text(u"jzrq") < lastMonth;
     m_lastMonth = isOpen && date.day() <= firstDays ? lastMonth : QString();
+    if (!m_lastMonth.isEmpty())
+        m_steps->appendPlainText(toLastMonth.arg(m_lastMonth));
 }
 
 // Nobody but a person can say whether the server's clock was ahead then or is behind now.
@@ -100,7 +103,7 @@ void Tcw_ymjz_frm::closeBooks()
     if (day != lastOfMonth(day))
         question += u"%1 还不是月底，到这个月月底就不能再结转了。"_s.arg(day);
     if (!m_lastMonth.isEmpty())
-        question += u"要结转上个月，请把关帐日期改为 %1。"_s.arg(m_lastMonth);
+        question += toLastMonth.arg(m_lastMonth);
     if (!ask(this, question.join(u'\n') + u"\n确定要结转吗？"_s))
         throw Refused();
     const Progress progress(this, u"正在月末结转..."_s);

@@ -9,6 +9,7 @@ declare
     goods spkfk;
     fault text;
     verdict record;
+    known text;
 begin
     select * into goods from spkfk g where g.spid = SPBill_Verify_GSP_ShangPin.spid;
     perform refuse_unusable(array[spid]);
@@ -39,5 +40,13 @@ begin
     -- Of a sale it has been told when the batch was chosen.
     if rule.partner in ('supplier', 'store') and expired(sxrq, 180) then
         strresult := format('%s批号 %s 有效期至 %s，已是近效期', goods_label(spid), pihao, sxrq);
+    end if;
+    if rule.comesin and pihao <> '' and sxrq <> '' then
+        select b.sxrq into known from known_batches b
+        where (b.spid, b.pihao) = (SPBill_Verify_GSP_ShangPin.spid, SPBill_Verify_GSP_ShangPin.pihao) and b.sxrq <> ''
+        order by expiry_day(b.sxrq) = expiry_day(SPBill_Verify_GSP_ShangPin.sxrq) desc, b.rq desc limit 1;
+        if found and expiry_day(known) <> expiry_day(sxrq) then
+            strresult := format('%s批号 %s 以前登记的有效期至是 %s，这次是 %s，请核对包装', goods_label(spid), pihao, known, sxrq);
+        end if;
     end if;
 end $$;
