@@ -2,6 +2,7 @@
 
 #include "client/definitions/LookUp.h"
 #include "client/definitions/PickDialog.h"
+#include "client/shell/GoodsScan.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Statement.h"
@@ -73,6 +74,12 @@ void showSums(Grid &grid)
             column.footer = GridColumn::Footer::None; // of both together
     }
     grid.setColumns(columns);
+}
+
+bool looksForGoods(const QueryBox &box)
+{
+    const QString list = u"CX_SP"_s;
+    return box.field.name == u"found" || box.pick == list || box.pickWhenLeft == list;
 }
 
 // "的明细" stands behind the name of a row.
@@ -171,6 +178,12 @@ void QueryWindow::makeBoxes()
     m_fields->onLeave = [this](Field &field, bool changed) { leaveBox(field, changed); };
     m_fields->onKey = [this](Field &field, const QKeyEvent &key) { return keyInBox(field, key); };
     m_fields->onEnd = [this] { guarded(this, [this] { obey(u"query"_s); }); };
+
+    for (const QueryBox &box : std::as_const(m_kind.boxes))
+        if (looksForGoods(box))
+            return takeGoodsScans(
+                this, m_session, [this, &box](const QString &barcode) { findScanned(box, barcode); },
+                [] { return true; });
 }
 
 void QueryWindow::leaveBox(Field &field, bool changed)
@@ -191,6 +204,19 @@ void QueryWindow::answer(const Field &box)
 {
     const QString command = boxOf(box).entered;
     obey(command.isEmpty() ? u"query"_s : command);
+}
+
+// Whatever has the focus: the first box is a date in most queries.
+void QueryWindow::findScanned(const QueryBox &box, const QString &barcode)
+{
+    m_fields->collect();
+    for (const QueryBox &other : std::as_const(m_kind.boxes))
+        if (other.isAlone)
+            m_fields->setText(other.field.name, {});
+    m_fields->setText(box.field.name, barcode);
+    if (!box.pickWhenLeft.isEmpty())
+        pick(*m_fields->field(box.field.name), box.pickWhenLeft);
+    answer(*m_fields->field(box.field.name));
 }
 
 const QueryBox &QueryWindow::boxOf(const Field &field) const

@@ -60,6 +60,7 @@ private:
     void makeBoxes();
     void leaveBox(Field &field, bool changed);
     void answer(const Field &box);
+    void findScanned(const QueryBox &box, const QString &barcode);
     QWidget *makePage(int page);
     QWidget *makeList(List &list);
     void makeGrid(List &list);

@@ -71,6 +71,9 @@ FieldGroup &Page::addFields(const QList<FieldSpec> &fields)
 {
     auto *const form = new FieldForm(fields, FieldForm::Filters);
     acceptScans(form);
+    for (const FieldSpec &field : fields) // a code is no day and no number
+        if (QList{ FieldSpec::Number, FieldSpec::Date, FieldSpec::DateTime, FieldSpec::Time }.contains(field.kind))
+            acceptScans(form->fields().field(field.name)->widget(), [](const QString &) { return false; });
     add(form);
     return form->fields();
 }

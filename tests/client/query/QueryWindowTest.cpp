@@ -459,9 +459,9 @@ private slots:
             select 'ZZ', 'XSLLSA00000005', spid, 'HWI00000001', 1, to_char(current_date, 'yyyy-mm-dd')
             from spkfk where spbh = '01010001';)");
         QueryWindow &query = open(u"CaXun_shpzy"_s);
-        query.fields()->focus(*query.fields()->field(u"spmch"));
-        type(u"01010001"_s);
-        press(u"Return, Return"_s);
+        query.fields()->focus(*query.fields()->field(u"start_rq"));
+        type(value(u"select sptm from spkfk where spbh = '01010001'"_s)); // no date
+        press(u"Return"_s);
         QTRY_VERIFY(query.rows(0).count() > 0);
         query.rows(0).last();
         QCOMPARE(query.rows(0).text(u"djbh"), u"LSA00000004"_s);
