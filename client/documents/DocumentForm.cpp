@@ -351,13 +351,18 @@ bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
     throw Refused(text == u"-" ? u"数量不能输入负数!"_s : u"请输入数字数!"_s);
 }
 
-// Esc takes back a new line, or what was changed in one, but not by a slip: goods with their quantity, or what was
-// accepted in a line that is there.
+// Esc takes back a new line, or what was changed in one, but not by a slip: goods with their quantity or what was
+// copied from the box, or what was accepted in a line that is there.
 bool Tdj_design_frm::keepsWholeLine()
 {
     const Dataset &lines = m_document.lines();
-    if (lines.state() == Dataset::State::Insert)
-        return lines.number(u"shl") != 0 && m_clerk.ask(u"这一行已有商品和数量，确定要取消吗？"_s, {}) != true;
+    if (lines.state() == Dataset::State::Insert) {
+        if (lines.number(u"shl") != 0)
+            return m_clerk.ask(u"这一行已有商品和数量，确定要取消吗？"_s, {}) != true;
+        const bool isNewBatch = !lines.text(u"pihao").isEmpty() && lines.text(u"GuidPiCi").isEmpty();
+        return (isNewBatch || !lines.text(u"ywyfyl").isEmpty())
+            && m_clerk.ask(u"这一行已填了批号或用法，确定要取消吗？"_s, {}) != true;
+    }
     return lines.isTouched() && m_clerk.ask(u"确定要取消对这一行的修改吗？"_s, {}) != true;
 }
 

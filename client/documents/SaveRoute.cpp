@@ -1,6 +1,7 @@
 #include "client/documents/SaveRoute.h"
 
 #include "client/documents/SavedDocuments.h"
+#include "client/documents/Signatures.h"
 #include "client/documents/Verdict.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
@@ -101,8 +102,11 @@ void SaveRoute::checkRequired()
             continue;
         const QString text = m_document.text(box.text(u"fieldname"));
         const bool isRequired = box.text(u"isnull") == u"Y";
-        if (isRequired && text.isEmpty())
-            refuseAt(box.text(u"fieldname"), box.text(u"fieldtitle") + u"不能为空"_s);
+        if (isRequired && text.isEmpty()) {
+            const bool isPulled = !m_definition.hasLines() && box.text(u"canedit") != u"Y" && !isSignature(box);
+            refuseAt(box.text(u"fieldname"),
+                box.text(u"fieldtitle") + u"不能为空"_s + (isPulled ? u"，请先用“提取单据”选择"_s : QString()));
+        }
         if (m_definition.hasLines() || text.isEmpty() || box.text(u"fldtype") != u"实数")
             continue; // an approval has its quantity and its prices in the head
         if (const double number = text.toDouble(); number < 0 || (isRequired && number == 0))

@@ -183,6 +183,13 @@ private slots:
         }
         QCOMPARE(grid.currentField(), u"shl"_s);
         grid.setFocus();
+        const QVariant batch = lines.value(u"GuidPiCi");
+        lines.set(u"GuidPiCi", QString()); // as if its number had been copied from the box
+        {
+            const Answer kept(u"已填了批号或用法"_s, u"Esc"_s);
+            press(u"Esc"_s);
+        }
+        lines.set(u"GuidPiCi", batch);
         type(u"2"_s);
         press(u"Return"_s);
         {
