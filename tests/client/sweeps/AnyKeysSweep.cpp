@@ -1,4 +1,5 @@
 #include "platform/data/Soon.h"
+#include "platform/widgets/KeptKeys.h"
 #include "tests/client/sweeps/Lines.h"
 #include "tests/client/sweeps/Walk.h"
 
@@ -216,6 +217,9 @@ class AnyKeysSweep : public QObject, Walk
         const QStringList ways{ u"Escape"_s, u"Escape"_s, u"Escape"_s, u"Escape"_s, u"Alt+Q"_s, u"Alt+X"_s };
         const QDeadlineTimer end(3000);
         for (int i = 0; still && still->isVisible() && !end.hasExpired(); ++i) {
+            (void)QTest::qWaitFor([] { return !KeptKeys::isTyping(); }); // who leaves looks first
+            if (!still || !still->isVisible())
+                return;
             wake(*still);
             press(ways[i % ways.size()]);
         }
