@@ -56,7 +56,8 @@ void Shift::endInterrupted(const Rows &open)
     }
 }
 
-// Money counts in the shift when it came.
+// Money counts in the shift when it came: by its number, or by the clock where a program from before an update has
+// begun the shift and given it none.
 Query Shift::end(const QString &how) const
 {
     return { uR"(
@@ -66,7 +67,8 @@ Query Shift::end(const QString &how) const
             select count(t.lshh) as count, coalesce(sum(ysje), 0) as ysje, coalesce(sum(sshje), 0) as sshje, coalesce(sum(shkje), 0) as shkje,
                    coalesce(sum(zhaol), 0) as zhaol, coalesce(sum(moling), 0) as moling
             from takings t
-            where t.taking > begun.taking and (t.sktid, t.shkyid) = (:till, begun.shkyid)) b
+            where t.taking > begun.taking and (t.sktid, t.shkyid) = (:till, begun.shkyid)
+              and (begun.taking > 0 or t.rq || ' ' || t.ontime >= to_char(begun.shgshj, 'yyyy-mm-dd hh24:mi:ss'))) b
         where (s.djbh, s.guard_sn) = (:djbh, :number) and (begun.djbh, begun.guard_sn) = (s.djbh, s.guard_sn))"_s,
         { { u"how"_s, how }, { u"till"_s, m_settings.tillId }, { u"djbh"_s, m_firstBill },
             { u"number"_s, m_number } } };

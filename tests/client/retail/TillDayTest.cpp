@@ -660,6 +660,22 @@ private slots:
         QVERIFY(number(u"select min(sshje) from retskyls"_s) > 0);
     }
 
+    // A till that ran on through an update has begun it, and was killed.
+    void shiftOfAnOlderProgram()
+    {
+        shop.database().run(u"update retmast set ontime = '00:00:00'"_s); // what was sold before
+        open();
+        shop.database().run(u"update retskyls set taking = 0 where biaoshi = ''"_s);
+        scan(u"01020003"_s);
+        payCash();
+        const Answer leaving(u"系统退出提示"_s, u"Shift+Tab, Shift+Tab, Return"_s);
+        QVERIFY(till->close());
+        QCOMPARE(
+            number(
+                u"select sshje from retskyls order by shgshj < '2098-01-01' desc, djbh desc, guard_sn desc limit 1"_s),
+            6.8);
+    }
+
     // Where the cashier types quantity and price of each article, Enter leads her through them.
     void fieldByField()
     {
