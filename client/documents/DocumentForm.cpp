@@ -206,6 +206,7 @@ void Tdj_design_frm::makeLines()
     m_grid->freezeTo(u"spmch"_s); // of which goods a line is
     m_grid->setFooter(false); // the totals stand below
     m_grid->setMayAppend(m_definition.mayAppend());
+    m_grid->setMayRemove(true);
     m_grid->setEmptyText(whatComesFirst(m_definition));
     m_grid->setDataset(&m_document.lines());
     m_grid->onEnter = [this](const QString &column) { return leaveCell(column); };

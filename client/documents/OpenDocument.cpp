@@ -78,9 +78,12 @@ void OpenDocument::beginFirst()
     if (lost.isEmpty())
         return;
     copyHead(*this, lost);
-    const QString day = lost.value(u"rq").toString(), began = lost.value(u"riqi").toString();
-    if (m_head.has(u"rq") && day != began) // somebody has typed it
+    if (const QString day = lost.value(u"rq").toString(); day == lost.value(u"riqi").toString())
+        beOfToday(day);
+    else if (m_head.has(u"rq")) // somebody has typed it
         m_head.set(u"rq", day);
+    if (text(u"sjsz") == asMoney(lost.value(u"hsje").toDouble()))
+        payAll(); // of the lines since then, too
     dropOwnSignatures(*this);
     keepHead();
 }
@@ -131,26 +134,29 @@ Query OpenDocument::hold() const
         { { u"gzid"_s, m_id } } };
 }
 
-Values OpenDocument::ofLostOnes() const
+// What lost windows of this type have left at this workstation.
+QStringList OpenDocument::lostOnes() const
 {
-    Values values{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } };
-    QStringList open = openDocuments();
-    const Rows others = m_session.database().run(
-        u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key "
-        "and not pg_try_advisory_xact_lock(hashtext('dj_gzrec'), hashtext(gzid))"_s, // nor a closed window of this one
-        values);
-    for (const Rows::Row other : others)
-        open += other.text(u"gzid");
-    values.set(u"open"_s, u'{' + open.join(u',') + u'}');
-    return values;
+    const Rows lost = m_session.database().run(
+        u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key and gzid <> all (cast(:open as "
+        u"text[])) "
+        "and pg_try_advisory_xact_lock(hashtext('dj_gzrec'), hashtext(gzid))"_s, // that of another client is held
+        { { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() },
+            { u"open"_s, u'{' + openDocuments().join(u',') + u'}' } });
+    QStringList ids;
+    for (const Rows::Row each : lost)
+        ids += each.text(u"gzid");
+    return ids;
 }
 
-// What a lost window of this type has left at this workstation goes on with its head, its files and its draft. Lines
-// must not come back that are stored: by a save, or because they only changed or took back a saved document.
+// The last of them goes on with its head, its files and its draft. Lines must not come back that are stored: by a save,
+// or because they only changed or took back a saved document.
 Values OpenDocument::lostHead() const
 {
-    const QString lost = u"r.clientid = :clientid and r.djbhbs = :key and r.gzid <> all (cast(:open as text[]))"_s,
-                  lines = m_definition.workTable();
+    const QStringList ids = lostOnes();
+    if (ids.isEmpty())
+        return {};
+    const QString lost = u"r.gzid = any (cast(:lost as text[]))"_s, lines = m_definition.workTable();
     QList<Query> steps;
     if (m_definition.hasLines())
         steps += { uR"(
@@ -170,9 +176,8 @@ Values OpenDocument::lostHead() const
         u"select fieldname, fieldvalue from tmp_dj_mast where gzid = (select max(r.gzid) from dj_gzrec r where %1)"_s
             .arg(lost)
     };
-    const Values known = ofLostOnes();
     for (Query &step : steps)
-        step.values = known;
+        step.values = { { u"lost"_s, u'{' + ids.join(u',') + u'}' } };
     Values head;
     for (const QList<Rows> answers = m_session.database().runTogether(steps); const Rows::Row box : answers.last())
         head.set(box.text(u"fieldname"), box.value(u"fieldvalue"));
@@ -268,6 +273,14 @@ void OpenDocument::giveInitialValues()
         if (m_head.has(field.text(u"fieldname")))
             m_head.set(field.text(u"fieldname"), initialText(field));
     m_initialHead = m_head.values();
+}
+
+void OpenDocument::beOfToday(const QString &before)
+{
+    if (m_head.has(u"rq"))
+        m_head.set(u"rq", m_session.today());
+    if (m_head.has(u"dhrq") && text(u"dhrq") == before)
+        m_head.set(u"dhrq", m_session.today());
 }
 
 void OpenDocument::followDay()
@@ -410,12 +423,18 @@ void OpenDocument::sumUp()
     takeTotals(m_session.database().run(totals.sql, totals.values));
 }
 
+void OpenDocument::payAll()
+{
+    if (m_head.isYes(u"isjs"))
+        m_head.set(u"sjsz", amountToPay());
+}
+
 void OpenDocument::takeTotals(const Rows &answer)
 {
     const QString before = amountToPay();
     m_totals = totalsIn(answer, m_definition);
-    if (m_head.isYes(u"isjs") && text(u"sjsz") == before)
-        m_head.set(u"sjsz", amountToPay()); // all of it, however many lines follow
+    if (text(u"sjsz") == before)
+        payAll(); // however many lines follow
     if (onTotals)
         onTotals();
 }

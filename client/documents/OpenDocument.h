@@ -33,6 +33,7 @@ public:
     QString newNumber() const { return m_definition.prefix() + QStringLiteral("草稿"); } // until it is saved
     bool isBlank() const; // nothing has been typed or pulled in
     bool lacksLines() const; // but for one that is only begun
+    void beOfToday(const QString &before); // taken up again; what was to come on its own day before comes today, too
     void followDay(); // after midnight a blank one is of the new day; one that is begun keeps its own
 
     void beginFirst(); // the first one of a window goes on with what a lost window has left, if it has lines
@@ -57,9 +58,10 @@ public:
 private:
     void begin(const Values &lost);
     Query hold() const;
-    Values ofLostOnes() const;
+    QStringList lostOnes() const;
     Values lostHead() const;
     Query writeHead() const;
+    void payAll();
     void takeTotals(const Rows &answer);
     void giveInitialValues();
     bool isUntouched() const;

@@ -99,8 +99,8 @@ void restoreDraft(OpenDocument &document, Clerk &clerk, const QString &)
             } });
             document.keepLines();
             document.source = head.first().text(u"djbh_tiqu");
-            if (document.head().has(u"rq") && document.replaced.isEmpty())
-                document.head().set(u"rq", session.today()); // the window may be open since yesterday
+            if (document.replaced.isEmpty())
+                document.beOfToday(head.first().text(u"rq"));
         } };
     if (document.definition().hasLines()) {
         kind.lines = rowsOf(session, u"select * from caogaomx where plh = :plh order by dj_sn"_s);

@@ -140,7 +140,6 @@ QWidget *TFrmshouqianba_Options::makeList()
     m_terminals.setTarget(u"S_ConfigPay_shouqianba"_s, { u"clientid"_s });
     auto *const grid = new Grid;
     grid->setMayAppend(false);
-    grid->setMayRemove(false);
     grid->setMultiSelect(true);
     grid->setDataset(&m_terminals);
     auto *const commands = new Commands(grid);

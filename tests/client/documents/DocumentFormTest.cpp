@@ -574,6 +574,33 @@ private slots:
         next.document().discard();
     }
 
+    // What was lost with its program goes on today: it pays for the lines since the last change of its head, too, and
+    // what was to come on the day of the order isn't late.
+    void lostWithItsProgram()
+    {
+        {
+            KeyedDocument sale(session, u"220"_s), order(session, u"110"_s);
+            sale.type(u"danwbh"_s, u"01010001"_s);
+            sale.type(u"isjs"_s, u"是"_s);
+            order.type(u"danwbh"_s, u"01010001"_s);
+            for (KeyedDocument *const each : { &sale, &order }) {
+                each->document.lines().append();
+                each->typeCell(u"spbh"_s, u"01020001"_s);
+                each->typeCell(u"shl"_s, u"2"_s);
+                each->document.lines().post();
+            }
+            shop.database().run(u"update tmp_dj_mast set fieldvalue = '2026-12-01' "
+                                "where gzid = :gzid and fieldname in ('rq', 'riqi', 'dhrq')"_s,
+                { { u"gzid"_s, order.document.id() } });
+        }
+        KeyedDocument sale(session, u"220"_s), order(session, u"110"_s);
+        QVERIFY(sale.document.text(u"sjsz").toDouble() > 0);
+        QCOMPARE(sale.document.text(u"sjsz"), sale.document.amountToPay());
+        QCOMPARE(order.document.text(u"dhrq"), session.today());
+        sale.document.discard();
+        order.document.discard();
+    }
+
     // Of a receipt, only what goes back to the supplier.
     void returned()
     {
