@@ -177,10 +177,7 @@ void FieldGroup::write(Field &field)
 // What was refused makes place for what stood there before.
 void FieldGroup::takeBack(Field &field)
 {
-    const bool isInRow = !field.isModified() && m_data && m_data->has(field.name()); // refused when that was stored
     field.takeBack();
-    if (isInRow)
-        m_data->set(field.name(), valueOf(field));
     fill(field, Again);
     focus(field);
 }

@@ -186,6 +186,7 @@ end $$;
 select expect('found by slip number',
               (select string_agg(xiaoph, '') from SBP_ls_pos_Refund(:'rq', '小票号', right(:'xiaoph', 5), 'WWW')), :'xiaoph');
 select refused(format('select give_back(%L, 1, 6)', :'xiaoph'), '5', '布洛芬缓释胶囊”只剩 5 可退');
+select refused(format('select give_back(%L, 1, 0.5)', :'xiaoph'), '1', '布洛芬缓释胶囊”不拆零销售');
 update Base_Info_Card set IsNo_blocked = '是' where CardCode = '7WWW00002';
 update zhbuzl set iskzf = '否' where kind = 'card';
 select give_back(:'xiaoph', 1, 2) as refund \gset

@@ -344,13 +344,19 @@ void BillLines::checkDiscounts(const OnCounter &goods)
         return listed > 0 && money > cent ? money : 0;
     };
     double now = 0, allowed = 0;
-    for (const Priced &line : goods.bill.lines)
-        now += isMade(line) ? below(line.listPrice * line.pieces, line.worth()) : 0;
+    QStringList cheap;
+    for (const Priced &line : goods.bill.lines) {
+        const double money = isMade(line) ? below(line.listPrice * line.pieces, line.worth()) : 0;
+        now += money;
+        if (money > 0)
+            cheap += u"%1 %2 只收 %3 元"_s.arg(
+                m_rows.textAt(goods.rows[line.item], u"spmch"), formatted(line.pieces), asMoney(line.worth()));
+    }
     for (const Rows::Row line : m_written)
         allowed
             += line.isYes(u"is_gaijia") ? below(line.number(u"lshj") * line.number(u"shl"), line.number(u"sshje")) : 0;
     const double more = rounded(now - allowed);
-    if (more <= 0 || m_counter.allowsDiscount(u"折扣低于设定折扣 %1 元"_s.arg(asMoney(more))))
+    if (more <= 0 || m_counter.allowsDiscount(u"折扣低于设定折扣 %1 元: %2"_s.arg(asMoney(more), cheap.join(u'、'))))
         return;
     const QString refusal = u"折扣低于设定折扣,不准修改单价!"_s;
     if (m_rows.state() == Dataset::State::Insert)
@@ -372,6 +378,18 @@ void BillLines::takePrice(double price, double listed)
     const bool isKept = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s)
                                                          : price != listed || m_rows.number(u"shl") < 0;
     m_rows.set({ { u"is_gaijia"_s, isKept ? u"是"_s : u"否"_s }, { u"zhengdankoul"_s, 100 } });
+}
+
+void BillLines::takeBack(const QString &field)
+{
+    if (m_rows.state() != Dataset::State::Insert)
+        return m_rows.cancel();
+    if (field == u"shl")
+        m_rows.set(u"shl", 1);
+    if (field != u"dj" || m_rows.text(u"spid").isEmpty())
+        return;
+    m_rows.set(u"is_gaijia", u"否"_s);
+    takeUsualPrice();
 }
 
 void BillLines::discount(double price)

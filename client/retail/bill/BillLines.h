@@ -36,6 +36,7 @@ public:
     // Another one than the first to expire, which a line gets by itself. False when the cashier has chosen none.
     bool chooseBatch();
     void takePrice(double price); // that the cashier has typed
+    void takeBack(const QString &field); // the quantity or price that she has typed into the line under way
     void discount(double price); // of the current line
     // The whole bill at a percentage of the list prices; what costs less already stays. 100 takes all discounts back.
     void discountAll(double percent);
@@ -129,6 +130,7 @@ private:
     bool takeFound(const QString &field, const QString &typed, const Found &goods);
     QString nameOf(const Values &found) const;
     void take(const Values &found, bool isGoods);
+    void takeUsualPrice();
     Query linesToKeep() const;
     void putBack(const QString &lines);
     void dropUnwritten();

@@ -35,15 +35,13 @@ bool BillLines::isOnPrescription(const QString &article)
     return m_onPrescription.value(article);
 }
 
-// What is weighed or measured, and the units of a pack that was opened.
 bool BillLines::isSoldInParts(int row)
 {
-    return m_rows.textAt(row, u"gsp_yshshx") == u"中药"
-        || !m_session.database()
-                .run(u"select from spkfk where spid = :spid and (isno_chail = '是' "
-                     "or dw ~* '^(.*[克斤两钱升米]|[kmc]?[glm])$')"_s,
-                    { { u"spid"_s, m_rows.textAt(row, u"spid") } })
-                .isEmpty();
+    return m_session.database()
+        .run(u"select sold_in_parts(:spid)"_s, { { u"spid"_s, m_rows.textAt(row, u"spid") } })
+        .first()
+        .value(0)
+        .toBool();
 }
 
 // Nobody sells more than a prescription names.
@@ -177,8 +175,12 @@ void BillLines::take(const Values &found, bool isGoods)
         if (each.value.isValid())
             known.set(each.name, each.value);
     m_rows.set(known);
-    if (!isGoods)
-        return;
+    if (isGoods)
+        takeUsualPrice();
+}
+
+void BillLines::takeUsualPrice()
+{
     const QString article = m_rows.text(u"spid");
     m_terms.know({ article }, m_head.buyer());
     const double price = usualPrice(m_terms.terms().articles.value(article), m_head.buyer());

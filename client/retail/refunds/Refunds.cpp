@@ -313,15 +313,16 @@ void TFrmLs_pos_refund::removeLine()
 // --- paying back ---
 
 // A supervisor isn't called again for the same pieces when the checkout was left.
-void TFrmLs_pos_refund::checkLeave()
+void TFrmLs_pos_refund::checkLeave(const PayableBill &bill)
 {
-    QString pieces = u"退货小票 "_s + m_fields.text(u"xiaoph") + u':';
-    for (int row = 0; row < m_lines.count(); ++row)
-        pieces += u" %1.%2 %3"_s.arg(
-            m_lines.textAt(row, u"plh"), m_lines.textAt(row, u"spmch"), m_lines.textAt(row, u"shl"));
-    if (pieces != m_allowed && !mayTakeBack(this, m_session, till, pieces))
+    QStringList goods;
+    for (int row = 0; row < bill.lines.count(); ++row)
+        goods += bill.lines.textAt(row, u"spmch") + u' ' + formatted(-bill.lines.valueAt(row, u"shl").toDouble());
+    const QString asked = u"退货小票 %1 %2 元: %3"_s.arg(
+        m_fields.text(u"xiaoph"), asMoney(-bill.head.number(u"sshje")), goods.join(u'、'));
+    if (asked != m_allowed && !mayTakeBack(this, m_session, till, asked))
         throw Refused(noReturn);
-    m_allowed = pieces;
+    m_allowed = asked;
 }
 
 void TFrmLs_pos_refund::refund()
@@ -342,13 +343,13 @@ void TFrmLs_pos_refund::refund()
         throw Refused(u"退货小票的原单据编号不能为空!"_s);
 
     const OpenRefund made(m_session, known());
-    checkLeave(); // now: nobody could allow what isn't taken back
+    PayableBill bill(m_session.database(), made.serial);
+    checkLeave(bill); // now: nobody could allow what isn't taken back
     if (made.heldBack > 0) // one of two at an offer goes back: the other one costs what it does alone
         tell(this,
             u"留下的商品（包括赠品）按单独购买计价，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s
                 .arg(asMoney(made.heldBack)),
             Sign::Info);
-    PayableBill bill(m_session.database(), made.serial);
     bill.function = till;
     bill.refundedSale = sale.value(u"djbh").toString();
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)

@@ -12,6 +12,7 @@ class Grid;
 class QLabel;
 class QRadioButton;
 class Session;
+struct PayableBill;
 
 // Takes goods of a sale back: the day, the sale or the goods, the lines, and the money goes where it came from.
 class TFrmLs_pos_refund : public Page
@@ -32,7 +33,7 @@ private:
     QList<Rows> read(const QList<Query> &also = {});
     void checkLine();
     void removeLine();
-    void checkLeave();
+    void checkLeave(const PayableBill &bill);
     void refund();
     void clearPaidBack();
     void beginAnew();

@@ -50,16 +50,11 @@ bool BillScreen::attempt(const std::function<void()> &work)
     QWidget *back = m_lineFields->field(u"spbh")->widget();
     try {
         work();
-        for (Field *const field : m_lineFields->fields())
-            if (!field->isModified())
-                field->setRefused(false);
         return true;
     } catch (const FieldRefused &refused) {
         for (const FieldGroup *const fields : { m_headFields, m_lineFields })
-            if (Field *const field = fields->field(refused.field); field && !field->isReadOnly()) {
+            if (const Field *const field = fields->field(refused.field); field && !field->isReadOnly())
                 back = field->widget();
-                field->setRefused(fields == m_lineFields && !field->text().isEmpty()); // Esc takes it back
-            }
         showCaught(this, back);
     } catch (...) {
         if (QWidget *const refused = refusedAt(this); Field::of(refused))
@@ -153,6 +148,10 @@ bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
     const QString name = field.name(), typed = field.text();
     if (name == u"spbh" && key.key() == Qt::Key_Up) {
         focusLastQuantity();
+        return true;
+    }
+    if (key.key() == Qt::Key_Escape && !field.isModified() && m_lines.rows().isEditing()) {
+        m_lines.takeBack(name);
         return true;
     }
     if (!isEnter(key))

@@ -38,13 +38,17 @@ begin
         end if;
         return;
     end if;
-    for line in select t.spbh, t.spmch, min(t.shl) as least, sum(t.shl) as shl, coalesce(max(f.shl), 0) as open
+    for line in select t.spbh, t.spmch, min(t.shl) as least, sum(t.shl) as shl, coalesce(max(f.shl), 0) as open,
+                       max(s.spid) as spid
                 from temp_posRefundmxls t left join refundable(sale.xiaoph) f on f.plh = t.plh
+                left join retmxls s on (s.lshh, s.plh) = (f.lshh, f.plh)
                 where t.clientid = SBP_ls_pos_RefundTally.clientid group by t.plh, t.spbh, t.spmch loop
         if line.least <= 0 then
             perform refuse(1, format('商品“%s %s”的退货数量必须大于零', line.spbh, line.spmch));
         elsif line.shl > line.open then
             perform refuse(5, format('商品“%s %s”只剩 %s 可退，请减少退货数量', line.spbh, line.spmch, trim_scale(line.open)));
+        elsif mod(line.shl, 1) <> 0 and mod(line.open - line.shl, 1) <> 0 and not sold_in_parts(line.spid) then
+            perform refuse(1, format('商品“%s %s”不拆零销售，退货数量必须是整数', line.spbh, line.spmch));
         end if;
     end loop;
 

@@ -752,6 +752,23 @@ private slots:
         }
     }
 
+    // It costs what it did, and hangs on card and offers again.
+    void refusedPrice()
+    {
+        scan(u"01020001"_s);
+        press(u"Return"_s);
+        {
+            const Answer leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"折扣低于设定折扣,不准修改单价!"_s);
+            type(u"1"_s);
+            press(u"Return"_s);
+        }
+        press(u"Esc, Return"_s);
+        QCOMPARE(
+            value(u"select concat(dj, is_gaijia) from tmp_pos_mxls where lshh = '%1'"_s.arg(till->head().serial())),
+            u"16.8否"_s);
+        payCash();
+    }
+
     void pastedMinus()
     {
         scan(u"01020001"_s);
