@@ -14,40 +14,33 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString numbersOf(bool (*isMeant)(const PromotionKind &))
-{
-    QStringList numbers;
-    for (const PromotionKind &kind : promotionKinds())
-        if (isMeant(kind))
-            numbers += QString::number(kind.kind);
-    return numbers.join(u", "_s);
-}
-
-// Some kinds have a period and don't keep to it. Others hold the list price of the day on which they were made.
+// Some hold the list price of the day on which they were made. Of several promotions of an article one counts.
 const QString allHeads = uR"(
-    select case when setting('零售控制', '启用商品促销', '否') <> '是' then '未启用'
-                when h.youxj not in (%1) or l.runs then '进行中'
-                when l.comes then '未开始'
-                else '已结束' end as zhuangtai,
-           case when h.youxj in (%2) then '不按日期结束，删除才停止'
-                when l.dearer > 0 then l.dearer || ' 种商品已涨价，仍按旧价' end as tixing,
+    select s.zhuangtai,
+           concat_ws('；', case when h.youxj = %1 then '不按日期结束，删除才停止' end,
+                     case when l.others > 0 and s.zhuangtai = '进行中' then l.others || ' 种商品按特价或优先的方案销售' end,
+                     case when l.dearer > 0 then l.dearer || ' 种商品已涨价，仍按旧价' end) as tixing,
            h.cxfabh, h.cxfamch, h.youxj, split_part(l.begins, ' ', 1) as cxksrq, split_part(l.begins, ' ', 2) as cxkssj,
            split_part(l.ends, ' ', 1) as cxjsrq, split_part(l.ends, ' ', 2) as cxjssj, h.rq, h.beizhu, h.fdbs
     from cuxfahz h
-    cross join to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') now
+    cross join lateral promotion_state(h.cxfabh) s (zhuangtai)
     cross join lateral (
-        select bool_or(now between m.cxksrq || m.cxkssj and m.cxjsrq || m.cxjssj) as runs,
-               bool_or(now < m.cxksrq || m.cxkssj) as comes,
-               min(m.cxksrq || ' ' || m.cxkssj) as begins, max(m.cxjsrq || ' ' || m.cxjssj) as ends,
-               count(*) filter (where m.youxj in (%3) and m.cxjg < g.lshj) as dearer
+        select min(m.cxksrq || ' ' || m.cxkssj) as begins, max(m.cxjsrq || ' ' || m.cxjssj) as ends,
+               count(*) filter (where m.youxj in (%2) and m.cxjg < g.lshj) as dearer,
+               count(*) filter (where m.youxj <> %3 and (g.is_tjsp = '是' or exists (
+                   select from cuxfamx o
+                   where o.spid = m.spid and o.youxj <> %3 and offer_state(o) = '进行中'
+                     and (o.youxj < m.youxj or (o.youxj = m.youxj and o.youxj <> %1 and o.cxfabh > m.cxfabh))))) as others
         from cuxfamx m join spkfk g using (spid) where m.cxfabh = h.cxfabh) l
     order by h.youxj, h.cxfabh)"_s;
 
 QString heads()
 {
-    return allHeads.arg(numbersOf([](const PromotionKind &kind) { return kind.isTimed; }),
-        numbersOf([](const PromotionKind &kind) { return !kind.isTimed && kind.today.size() > 1; }),
-        numbersOf([](const PromotionKind &kind) { return kind.startsAtListPrice; }));
+    QStringList atListPrice;
+    for (const PromotionKind &kind : promotionKinds())
+        if (kind.startsAtListPrice)
+            atListPrice += QString::number(kind.kind);
+    return allHeads.arg(ManyBoxes).arg(atListPrice.join(u", "_s)).arg(Bundle);
 }
 
 const QString lines = uR"(

@@ -423,7 +423,7 @@ begin;
 select open_bill() as quick \gset
 set local track_functions = 'all';
 select from SPRetail_SelectInfo('spbh', '01020001', fdbs => 'WWW');
-select till_offers(goods_of_code('01020001'), '', '', '2030-01-01', 'WWW', '{4}'), large_bills('2030-01-01', 'WWW');
+select till_offers(goods_of_code('01020001'), '', '', '2030-01-0108:00:00', 'WWW'), large_bills('2030-01-01', 'WWW');
 select from write_till_lines(:'quick', (
     select jsonb_build_array(to_jsonb(g) || '{"plh": 1, "shl": 1}' || jsonb_build_object('dj', g.lshj))
     from till_goods(goods_of_code('01020001'), 'WWW') g), (select jsonb_agg(s) from unnest(goods_of_code('01020001')) s));

@@ -51,7 +51,6 @@ void takeBundlePrice(Tariff &tariff, const QString &name, const Taken &taken)
 PromotionKind bundle()
 {
     return { .kind = Bundle,
-        .isTogether = true,
         .mayBeFree = true,
         .series = u"CKB"_s,
         .page = u"捆绑"_s,

@@ -14,8 +14,6 @@ struct PromotionKind
     // --- at the till ---
     void (*price)(Tariff &tariff, const Promotion &offer, const Taken &taken) = nullptr;
     bool isReward = false; // for what is spent on other goods
-    bool isTimed = false; // its period counts
-    bool isTogether = false; // all goods of a scheme, or none
     bool mayBeFree = false; // as long as the rest of the bill earns it
     bool mayBeChanged = false; // the cashier is asked, and types another price
 

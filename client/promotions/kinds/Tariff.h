@@ -28,7 +28,7 @@ enum PriceKind {
     SpecialPrice = 99,
 };
 
-// A promotion of an article; what quantity, amount and price mean depends on its kind.
+// A promotion of an article that runs; what quantity, amount and price mean depends on its kind.
 struct Promotion
 {
     int kind = 0;
@@ -37,7 +37,6 @@ struct Promotion
     double amount = 0;
     double gift = 0; // units for each `quantity` bought
     double rate = 100; // percent
-    QString from = {}, until = {}; // yyyy-mm-ddHH:MM:SS
     QString name = {};
 };
 
@@ -100,7 +99,6 @@ struct Taken
 {
     const Article &article;
     Buyer buyer;
-    QString time; // yyyy-mm-ddHH:MM:SS
     bool givesPartsOfGifts = true; // 3 bought where 2 bring 1: 1.5, else 1
     double usualPrice = 0; // what this buyer pays when nothing is on offer
     double pieces = 0;

@@ -5,10 +5,8 @@ using namespace Qt::StringLiterals;
 using namespace parts;
 
 // Cheaper from one moment to another.
-static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
+static void price(Tariff &tariff, const Promotion &offer, const Taken &)
 {
-    if (taken.time < offer.from || taken.time > offer.until)
-        return;
     tariff.hint = u"此商品正在执行限时促销..."_s;
     tariff.take(offer.price, TimeLimited, u"限时促销价"_s);
 }
@@ -25,7 +23,6 @@ PromotionKind timeLimited()
 {
     return { .kind = TimeLimited,
         .price = price,
-        .isTimed = true,
         .mayBeChanged = true,
         .series = u"CXS"_s,
         .page = u"限时"_s,

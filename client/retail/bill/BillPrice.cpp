@@ -44,18 +44,12 @@ void takeLeast(Tariff &tariff, const Tariff &usual, const Promotion &offer, Take
     }
 }
 
-// Of an article's promotions the lowest kind counts, and of that kind the newest. One whose time is over, or still to
-// come, hides none that runs.
+// Of an article's promotions the lowest kind counts, and of that kind the newest.
 void takePromotion(Tariff &tariff, const Taken &taken)
 {
-    const QList<Promotion> &all = taken.article.promotions;
-    if (all.isEmpty())
+    if (taken.article.promotions.isEmpty())
         return;
-    const auto runs = std::ranges::find_if(all, [&](const Promotion &each) {
-        return each.kind == all.first().kind
-            && (!promotionKind(each.kind).isTimed || (each.from <= taken.time && taken.time <= each.until));
-    });
-    Promotion offer = runs == all.end() ? all.first() : *runs;
+    Promotion offer = taken.article.promotions.first();
     const PromotionKind &kind = promotionKind(offer.kind);
     if (offer.price <= 0 && !kind.mayBeFree) // nobody has made a price
         offer.price = tariff.steps.last().price;
@@ -163,7 +157,6 @@ private:
         const Article &article = articleOf(name);
         Taken taken{ .article = article,
             .buyer = m_terms.buyer,
-            .time = m_terms.time,
             .givesPartsOfGifts = m_terms.givesPartsOfGifts,
             .usualPrice = usualPrice(article, m_terms.buyer) };
         qsizetype last = -1;

@@ -6,7 +6,6 @@
 struct Terms
 {
     Buyer buyer = {};
-    QString time = {}; // yyyy-mm-ddHH:MM:SS
     bool lowestMemberPriceWins = false;
     bool givesPartsOfGifts = true;
     QMap<QString, Article> articles = {};

@@ -9,16 +9,27 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// Sales that older programs have made keep promotions whose time was over, too, and which hid all but those for a time.
+bool isOver(const QJsonValue &promotion, const QString &time)
+{
+    const QString until = promotion[u"until"].toString();
+    return promotion[u"kind"].toInt() == TimeLimited && !until.isEmpty()
+        && (time < promotion[u"from"].toString() || time > until);
+}
+
 // In the order of their fields.
-Article articleOf(const QJsonValue &said)
+Article articleOf(const QJsonValue &said, const QString &time)
 {
     const auto number = [](const QJsonValue &of, const QString &name) { return of[name].toDouble(); };
     Article article{ number(said, u"list"_s), number(said, u"member"_s), number(said, u"day"_s),
         said[u"joinsCardRate"].toBool(), said[u"isSpecial"].toBool(), said[u"isHerb"].toBool() };
-    for (const QJsonValue &each : said[u"promotions"].toArray())
-        article.promotions += { each[u"kind"].toInt(), number(each, u"price"_s), number(each, u"quantity"_s),
-            number(each, u"amount"_s), number(each, u"gift"_s), number(each, u"rate"_s), each[u"from"].toString(),
-            each[u"until"].toString(), each[u"name"].toString() };
+    bool isHidden = false;
+    for (const QJsonValue &each : said[u"promotions"].toArray()) {
+        isHidden = isHidden || isOver(each, time);
+        if (!isHidden || (each[u"kind"].toInt() == TimeLimited && !isOver(each, time)))
+            article.promotions += { each[u"kind"].toInt(), number(each, u"price"_s), number(each, u"quantity"_s),
+                number(each, u"amount"_s), number(each, u"gift"_s), number(each, u"rate"_s), each[u"name"].toString() };
+    }
     for (const QJsonValue &each : said[u"limits"].toArray())
         (each[u"cxts"].toInt() > 0 ? article.daysLimit : article.dayLimit) = Limit{ each[u"cxts"].toInt(),
             number(each, u"quantity"_s), number(each, u"cxjg"_s), number(each, u"bought"_s), each[u"last"].toString() };
@@ -57,18 +68,16 @@ void BillTerms::forget()
 Query BillTerms::offers(const QString &articles, const Buyer &buyer, const Values &more) const
 {
     const bool hasLevels = m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s);
-    QStringList together;
-    for (const PromotionKind &kind : promotionKinds())
-        if (kind.isTogether)
-            together += QString::number(kind.kind);
     Values values = more;
     values.set({ { u"card"_s, buyer.cardId },
         { u"level"_s, hasLevels ? buyer.level.section(u'@', 1, 1).trimmed() : QString() },
-        { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id },
-        { u"together"_s, u'{' + together.join(u',') + u'}' } });
-    return { u"select cast(till_offers(%1, :card, :level, :day, :fdbs, cast(:together as integer[])) as text) "
-             "as said, cast(large_bills(:day, :fdbs) as text) as rewards"_s.arg(articles),
-        values };
+        { u"day"_s, m_session.today() }, { u"time"_s, m_said[u"time"].toString() },
+        { u"fdbs"_s, m_session.branch().id } });
+    return {
+        u"select cast(till_offers(%1, :card, :level, :time, :fdbs) as text) as said, cast(large_bills(:day, :fdbs) as text) as rewards"_s
+            .arg(articles),
+        values
+    };
 }
 
 void BillTerms::hear(const Rows &said)
@@ -78,7 +87,7 @@ void BillTerms::hear(const Rows &said)
     for (auto article = news.begin(); article != news.end(); ++article)
         if (!known.contains(article.key())) {
             known[article.key()] = *article;
-            m_terms.articles[article.key()] = articleOf(*article);
+            m_terms.articles[article.key()] = articleOf(*article, m_said[u"time"].toString());
         }
     m_said[u"articles"] = known;
     const QJsonArray largeBills = QJsonDocument::fromJson(said.first().text(u"rewards").toUtf8()).array();
@@ -142,14 +151,13 @@ Terms BillTerms::read(const QJsonObject &said)
     const QJsonObject who = said[u"buyer"].toObject();
     Terms terms{ .buyer
         = { .cardId = who[u"card"].toString(), .rate = who[u"rate"].toDouble(), .level = who[u"level"].toString() },
-        .time = said[u"time"].toString(),
         .lowestMemberPriceWins = said[u"lowestMemberPriceWins"].toBool(),
         .givesPartsOfGifts = said[u"givesPartsOfGifts"].toBool() };
     if (who[u"doctorRate"].isDouble())
         terms.buyer.doctorRate = who[u"doctorRate"].toDouble();
     const QJsonObject articles = said[u"articles"].toObject();
     for (auto article = articles.begin(); article != articles.end(); ++article)
-        terms.articles[article.key()] = articleOf(*article);
+        terms.articles[article.key()] = articleOf(*article, said[u"time"].toString());
     for (const QJsonValue &each : said[u"largeBills"].toArray())
         terms.largeBills += { each[u"priority"].toInt(), each[u"name"].toString(), each[u"reached"].toDouble(),
             each[u"off"].toDouble(), each[u"rate"].toDouble() };

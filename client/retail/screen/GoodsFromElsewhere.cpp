@@ -294,7 +294,8 @@ void addBundle(BillScreen &screen)
             .title = u"捆绑促销"_s,
             .key = u"cxfabh"_s,
             .heads = rowsOf(session,
-                u"select cxfabh, cxfamch, rq, fdbs from cuxfahz where youxj = %1 order by cxfamch"_s.arg(Bundle)),
+                u"select cxfabh, cxfamch, rq, fdbs from cuxfahz "
+                "where youxj = %1 and promotion_state(cxfabh) = '进行中' order by cxfamch"_s.arg(Bundle)),
             .lines = rowsOf(session,
                 u"select c.plh, g.spbh, g.spmch, g.shpchd, g.shpgg, c.cxshl, c.cxjg, g.lshj "
                 "from cuxfamx c join spkfk g using (spid) where c.cxfabh = :cxfabh order by c.plh"_s),
@@ -314,6 +315,7 @@ void addBundle(BillScreen &screen)
                 { .field = u"lshj"_s, .title = u"零售价"_s, .width = 80, .format = u"0.00##"_s } },
             .confirm = u"确  定(&Z)"_s,
             .cancel = u"取 消(&X)"_s,
+            .none = u"没有正在进行的捆绑促销，请在“促销方案监控大厅”里查看"_s,
             .take = [&](const Chosen &chosen) {
                 const QString bundle = chosen.head.value(u"cxfabh").toString();
                 screen.lines().add(storedGoods(session, u"ls_kunbangcx"_s, bundle), { { u"cxfabh"_s, bundle } });

@@ -1,8 +1,8 @@
 -- What the till must know of goods to price them for one customer, by goods: today's prices, from which price on they
 -- count for a large bill, and, as goods_offers says, what is on offer.
--- level is the column with the price of the member's level. Settings come last in each condition: they cost the most.
-create or replace function till_offers(spids text[], cardid text, level text, day text, fdbs text,
-                                       together integer[]) returns jsonb
+-- level is the column with the price of the member's level, moment is yyyy-mm-ddHH:MM:SS. Settings come last in each
+-- condition: they cost the most.
+create or replace function till_offers(spids text[], cardid text, level text, moment text, fdbs text) returns jsonb
 language plpgsql stable set plan_cache_mode = force_generic_plan as $$
 begin
     return (
@@ -16,8 +16,8 @@ begin
                                      g.huiytj) end,
         'day', case when g.is_zhksp = '是'
                          and exists (select from cuxhyr d
-                                     where d.hyr = case d.youxj when 1 then extract(day from cast(till_offers.day as date))
-                                                                when 2 then extract(isodow from cast(till_offers.day as date)) end)
+                                     where d.hyr = case d.youxj when 1 then extract(day from cast(left(moment, 10) as date))
+                                                                when 2 then extract(isodow from cast(left(moment, 10) as date)) end)
                          and setting('零售控制', '启用商品打折', '否') = '是' then g.zhkj end,
         'rebatedFrom', case when g.is_tjsp = '是' and setting('零售控制', '满一定金额优惠特价商品不参与促销', '否') = '是' then null
                             else (select case when s.margin = 0 then 0 when s.margin < 100
@@ -28,6 +28,6 @@ begin
         || case when exists (select from cuxfamx c where c.spid = g.spid)
                   or exists (select from Promotion_hyxg l where l.spid = g.spid)
                   or exists (select from hyxgspmx l where l.spid = g.spid)
-                then goods_offers(g.spid, g.jingd, g.MaxSaleVolume, cardid, day, together) else '{}' end)), '{}')
+                then goods_offers(g.spid, g.jingd, g.MaxSaleVolume, cardid, moment) else '{}' end)), '{}')
     from till_goods(spids, fdbs) g);
 end $$;

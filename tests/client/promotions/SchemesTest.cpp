@@ -1,5 +1,6 @@
 #include "client/chooser/HeadsAndLines.h"
 #include "client/promotions/Promotions.h"
+#include "client/promotions/kinds/PromotionKind.h"
 #include "client/worksheet/SheetPages.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
@@ -228,6 +229,76 @@ private slots:
             scan(u"01020011"_s);
         QCOMPARE(paid(), 12.6 * 3 - 6);
         payCash();
+    }
+
+    // What the hall says of a promotion is what the till does with it, also on a bill that was begun before.
+    void soldAsListed_data()
+    {
+        QTest::addColumn<QString>("change");
+        QTest::addColumn<QString>("state");
+        const auto days = [](const QString &from, const QString &until) {
+            return u"update cuxfamx set cxksrq = %1, cxjsrq = %2"_s.arg(from, until);
+        };
+        QTest::newRow("without days") << days(u"''"_s, u"''"_s) << u"进行中"_s;
+        QTest::newRow("on its only day") << days(u"day_in(0)"_s, u"day_in(0)"_s) << u"进行中"_s;
+        QTest::newRow("over, for one article of the bundle")
+            << days(u"''"_s, u"case plh when 1 then day_in(-1) else '' end"_s) << u"已结束"_s;
+        QTest::newRow("still to come") << days(u"day_in(1)"_s, u"day_in(2)"_s) << u"未开始"_s;
+        QTest::newRow("switched off") << u"update gsetup set shurz = '否' where shezmc = '启用商品促销'"_s
+                                      << u"未启用"_s;
+    }
+    void soldAsListed()
+    {
+        QFETCH(QString, change);
+        QFETCH(QString, state);
+        desk.runScript("create table before as select * from cuxfamx; create table heads as select * from cuxfahz;"
+                       "delete from cuxfamx; delete from cuxfahz");
+        QStringList goods{ u"01020010"_s, u"01020001"_s, u"01020002"_s, u"01020003"_s, u"01020005"_s, u"01020009"_s,
+            u"01020011"_s, u"01030002"_s };
+        QMap<QString, int> kinds;
+        QList<Values> sold;
+        for (const PromotionKind &kind : promotionKinds()) {
+            const QString number = u"CX%1"_s.arg(kind.kind), article = goods.takeLast();
+            kinds[article] = kind.kind;
+            desk.run(u"insert into cuxfahz (cxfabh, youxj) values ('%1', %2)"_s.arg(number).arg(kind.kind));
+            desk.run(u"insert into cuxfamx (cxfabh, plh, youxj, spid, cxjg, cxshl, zengpshl, cxje, cxkoul) "
+                     "select '%1', 1, %2, spid, lshj * 0.9, 2, 1, 1, 90 from spkfk where spbh = '%3'"_s.arg(number)
+                         .arg(kind.kind)
+                         .arg(article));
+            sold += { { u"spbh"_s, article }, { u"shl"_s, 2 },
+                { u"cxfabh"_s, kind.kind == Bundle ? number : QString() } };
+        }
+        desk.run(u"insert into cuxfamx (cxfabh, plh, youxj, spid, cxjg, cxshl) "
+                 "select 'CX4', 2, 4, spid, lshj, 1 from spkfk where spbh = '01040010'"_s);
+        sold += { { u"spbh"_s, u"01040010"_s }, { u"shl"_s, 1 }, { u"cxfabh"_s, u"CX4"_s } };
+        till->lines().add(sold);
+        {
+            const double before = paid();
+            Answer told(u"请告诉顾客"_s);
+            told.mustBeAsked = state != u"进行中";
+            desk.runScript(change.toUtf8());
+            const auto isFollowed = [&] { // as soon as the till has heard of it
+                till->lines().priceAnew();
+                return state == u"进行中" || paid() > before;
+            };
+            QTRY_VERIFY(isFollowed());
+        }
+        const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
+        Dataset &listed
+            = *dynamic_cast<HeadsAndLines *>(static_cast<SheetPages &>(*hall).pages().widget(0))->heads().dataset();
+        for (auto each = kinds.cbegin(); each != kinds.cend(); ++each) {
+            QVERIFY(listed.locate({ { u"youxj"_s, *each } }));
+            const bool neverEnds = *each == ManyBoxes && state != u"未启用";
+            QCOMPARE(listed.text(u"zhuangtai"), neverEnds ? u"进行中"_s : state);
+            const double less = number(
+                u"select sum(shl * lshj - sshje) from tmp_pos_mxls where dj > 0 and spbh = '%1'"_s.arg(each.key()));
+            QVERIFY2((less > 0) == (listed.text(u"zhuangtai") == u"进行中"), qPrintable(each.key()));
+        }
+        hall->close();
+        desk.runScript(
+            "update gsetup set shurz = '是' where shezmc = '启用商品促销'; delete from cuxfamx; delete from cuxfahz;"
+            "insert into cuxfamx select * from before; insert into cuxfahz select * from heads;"
+            "drop table before, heads");
     }
 
     // The hall is open over midnight. What was made yesterday has ended, and hides nothing that is made for today.

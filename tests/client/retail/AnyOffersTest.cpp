@@ -19,8 +19,7 @@ Promotion anyOffer(Dice &dice, double listPrice)
         .amount = double(dice.upTo(40)),
         .gift = double(dice.upTo(2)),
         .rate = 40.0 + dice.upTo(60),
-        .from = dice.oneIn(4) ? u"2028"_s : u"2026"_s,
-        .until = u"2029"_s };
+        .name = dice.oneIn(4) ? u"A*1"_s : u"A*2"_s };
     if (offer.kind == QuantityLimited)
         offer.quantity += 20; // else all is refused
     return offer;
@@ -51,7 +50,6 @@ Article anyArticle(Dice &dice)
 Terms anyShop(Dice &dice)
 {
     Terms terms{ .buyer = { .cardId = dice.oneIn(2) ? u"C"_s : QString(), .rate = dice.oneIn(2) ? 100.0 : 85.0 },
-        .time = u"2027"_s,
         .lowestMemberPriceWins = dice.oneIn(2),
         .givesPartsOfGifts = dice.oneIn(2),
         .largeBills = { { .reached = 50, .off = 5 }, { .reached = 100, .rate = 85 } } };

@@ -281,6 +281,7 @@ private slots:
     // A bundle with a drug that needs a prescription isn't sold without one.
     void bundle()
     {
+        setUp(u"启用商品促销"_s, u"是"_s);
         const auto choose = [](const QString &name) {
             return std::make_unique<Answer>(u"捆绑促销"_s, [name] {
                 show(u"bundles"_s);

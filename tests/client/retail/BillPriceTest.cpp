@@ -101,13 +101,9 @@ private slots:
             member, { a(5) }, "5 x 5 限量促销价");
 
         // --- promotions ---
-        const Promotion runs{
-            .kind = TimeLimited, .price = 5, .from = u"2026-12-3108:00:00"_s, .until = u"2026-12-3120:00:00"_s
-        },
-            over{ .kind = TimeLimited, .price = 4, .from = u"2026-12-3008:00:00"_s, .until = u"2026-12-3020:00:00"_s };
+        const Promotion runs{ .kind = TimeLimited, .price = 5 };
         offered("for a time", runs, { a(1) }, "1 x 5 限时促销价");
-        offered("its time is over", over, { a(1) }, "1 x 10");
-        add("over, and another one runs", article({ over, runs }), card85, { a(1) }, "1 x 5 限时促销价");
+        add("also with a card", article({ runs }), card85, { a(1) }, "1 x 5 限时促销价");
         offered("typed over it", runs, { { .article = u"A"_s, .price = 7 } }, "1 x 7 限时促销价");
         add("a special price", with(article({ runs }), [](Article &a) { a.isSpecial = true; }), member, { a(1) },
             "1 x 10 商品特价");
@@ -251,7 +247,6 @@ private slots:
         QFETCH(QList<Item>, items);
         const Article b{ .listPrice = 20, .bundles = a.bundles }, special{ .listPrice = 20, .isSpecial = true };
         const Terms terms{ .buyer = buyer,
-            .time = u"2026-12-3110:00:00"_s,
             .lowestMemberPriceWins = true,
             .articles = { { u"A"_s, a }, { u"B"_s, b }, { u"S"_s, special } } };
         const BillPrice bill = priceOf(items, terms);

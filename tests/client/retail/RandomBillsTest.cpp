@@ -108,12 +108,10 @@ int gifts(int bought) { return bought / 2; }
 Terms signs(const Customer &who)
 {
     Terms terms{ .buyer = { .cardId = who.isMember ? u"C"_s : QString(), .rate = who.card },
-        .time = u"2026-12-3110:00:00"_s,
         .givesPartsOfGifts = false,
         .largeBills = { { .reached = 80, .off = 5 }, { .reached = 150, .off = 20 },
             { .priority = 1, .reached = 100, .off = 12 } } };
-    const QMap<int, Promotion> offers{ { Cheaper,
-                                           { .kind = TimeLimited, .price = 5, .from = u"2026"_s, .until = u"2027"_s } },
+    const QMap<int, Promotion> offers{ { Cheaper, { .kind = TimeLimited, .price = 5 } },
         { TwoBringOne, { .kind = BuyAndGet, .quantity = 2, .gift = 1 } },
         { ThreeSaveTwoYuan, { .kind = BuyAndSave, .quantity = 3, .amount = 2 } },
         { EverySecondHalf, { .kind = PriceKind::EverySecondHalf } },
