@@ -45,11 +45,13 @@ public:
     // Doses of what is on the bill. When a line may not become so many, all stays as it was.
     void setCopies(double copies);
 
-    // Goods from elsewhere, a prescription, a bundle or an older bill: each becomes a line, priced and checked as if it
-    // had been typed. `also` goes into all of them. When one is refused, none of them stays. One that says `isFree`
-    // comes only for nothing.
+    // Goods that are sold together, as a bundle: each becomes a line, priced and checked as if it had been typed.
+    // `also` goes into all of them. When one is refused, none of them stays. One that says `isFree` comes only for
+    // nothing.
     void add(const QList<Values> &goods, const Values &also = {});
     void add(const Rows &goods, const Values &also = {});
+    // Others, from a prescription, a kept set or an older bill: what is refused stays away, and the cashier hears why.
+    void addSellable(QList<Values> goods);
 
     // After a card was shown or taken back. What the cashier has set may stay.
     void priceAnew(bool alsoTyped = false, bool says = true);

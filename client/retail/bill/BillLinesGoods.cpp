@@ -239,6 +239,30 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
     }
 }
 
+void BillLines::addSellable(QList<Values> goods)
+{
+    try {
+        return add(goods);
+    } catch (const Refused &refused) {
+        if (goods.size() == 1 || refused.text.isEmpty())
+            throw;
+    }
+    std::ranges::stable_partition(
+        goods, [](const Values &each) { return !each.value(u"isFree").toBool(); }); // earns it
+    QStringList refusals;
+    for (const Values &each : std::as_const(goods))
+        try {
+            add(QList{ each });
+        } catch (const Refused &refused) {
+            refusals += refused.text;
+        }
+    const QString all = refusals.join(u"\n\n"_s);
+    if (refusals.size() == goods.size())
+        throw Refused(all);
+    if (!all.isEmpty())
+        m_counter.warn(u"有 %1 种商品没有加入单据，其余的已加入：\n\n%2"_s.arg(refusals.size()).arg(all));
+}
+
 // Else they would look like goods that can be put aside.
 void BillLines::dropUnwritten()
 {

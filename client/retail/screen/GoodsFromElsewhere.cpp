@@ -92,7 +92,10 @@ void fill(BillScreen &screen, const Values &prescription)
     head.reopen();
     head.set({ { u"zhyysh"_s, prescription.value(u"zhyysh") }, { u"yshname"_s, prescription.value(u"yshname") } });
     try {
-        screen.lines().add(storedGoods(session, u"ls_chfmx"_s, number));
+        QList<Values> goods;
+        for (const Rows all = storedGoods(session, u"ls_chfmx"_s, number); const Rows::Row each : all)
+            goods += each.values();
+        screen.lines().addSellable(goods);
     } catch (const Refused &) {
         screen.head().dropPrescription();
         throw;
@@ -206,7 +209,7 @@ void sellAgain(BillScreen &screen, const Chosen &bill)
     try {
         if (takesCard)
             screen.takeCard();
-        screen.lines().add(asBoughtAgain(bill.lines));
+        screen.lines().addSellable(asBoughtAgain(bill.lines));
     } catch (const Refused &) {
         if (takesCard)
             screen.dropCard();
@@ -279,7 +282,7 @@ ChooserKind combinations(BillScreen &screen)
             if (!ask(&screen, u"确定是/否提取商品组合：%1"_s.arg(chosen.head.value(u"zycf_name").toString().trimmed()),
                     { .yesIsDefault = true }))
                 throw Refused();
-            screen.lines().add(asBoughtAgain(chosen.lines));
+            screen.lines().addSellable(asBoughtAgain(chosen.lines));
         } };
 }
 

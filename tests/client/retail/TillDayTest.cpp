@@ -553,6 +553,26 @@ private slots:
         payCash();
     }
 
+    // Of a kept set the others come, and the cashier hears which one doesn't, and why.
+    void oneIsLocked()
+    {
+        QList<Values> goods;
+        for (const QString &code : { u"01020002"_s, u"01020003"_s, u"01020011"_s })
+            goods += { { u"spbh"_s, code }, { u"shl"_s, 2 } };
+        shop.database().run(u"update spkfk set shpzt = '停售' where spbh = '01020003'"_s);
+        {
+            const Answer told(u"有 1 种商品没有加入单据"_s);
+            till->lines().addSellable(goods);
+            QTest::qWait(20);
+        }
+        QCOMPARE(
+            value(u"select string_agg(spbh || ' ' || shl, ', ' order by spbh) from tmp_pos_mxls where spid <> ''"_s),
+            u"01020002 2, 01020011 2"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, till->lines().addSellable({ goods[1] }));
+        shop.database().run(u"update spkfk set shpzt = '正常' where spbh = '01020003'"_s);
+        till->lines().removeAll();
+    }
+
     // The next customer is served meanwhile, without the card of the one who waits.
     void suspended()
     {
