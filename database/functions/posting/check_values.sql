@@ -11,6 +11,8 @@ begin
             perform refuse(1, goods_label(line.spid) || '的数量必须大于零，请重新填写');
         elsif quantity <> round(quantity, 2) then
             perform refuse(1, goods_label(line.spid) || '的数量最多两位小数，请重新填写');
+        elsif rule.djbs = 'CFD' and quantity <> trunc(quantity) and not sold_in_parts(line.spid) then -- no till sells it
+            perform refuse(1, goods_label(line.spid) || '不拆零销售，数量必须是整数，请重新填写');
         elsif line.jshshl < 0 then
             perform refuse(1, goods_label(line.spid) || '的拒收数量不能小于零，请重新填写');
         elsif rule.failed = 'rejected' and line.dhshl > 0 and line.dhshl <> line.shl + line.jshshl then
