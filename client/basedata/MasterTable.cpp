@@ -245,8 +245,8 @@ void MasterTable::refuseRates(const Dataset &row) const
 // The tills ask nobody any more about a discount that stands on a card.
 void MasterTable::checkLowestRate(const Dataset &row) const
 {
-    if (const QString rate = u"koul"_s;
-        ratesAtTills(name()).contains(rate) && row.number(rate) < lowestRate(m_session) && changesRate(row, rate))
+    if (const QString rate = u"koul"_s; ratesAtTills(name()).contains(rate) && !row.text(rate).isEmpty()
+        && row.number(rate) < lowestRate(m_session) && changesRate(row, rate))
         needSupervisor(QApplication::activeWindow(), m_session, u"Ls_Pos"_s,
             u"%1 %2 折扣率 %3"_s.arg(row.text(m_code), row.text(m_name), row.text(rate)), Leave::Discount);
 }

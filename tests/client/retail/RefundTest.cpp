@@ -315,6 +315,9 @@ private slots:
         }
         bringBack(u"1"_s, { u"现金"_s }, u"Alt+A"_s);
         QCOMPARE(paidBack(), u"16.8 11.8 33.6"_s);
+        QCOMPARE(value(u"select string_agg(trim_scale(yhje) || '', ' ' order by lshh) from sold_bills "
+                       "where djlx = '814' and lshh > (select max(lshh) from sold_bills where djlx = '810')"_s),
+            u"0 -5 0"_s);
         QCOMPARE(faults(), QString());
     }
 
