@@ -296,7 +296,7 @@ void sell(Shop &shop, Till &till, const QString &bill, const PutAside &goods, co
             world.joined += bought.article;
         purchase.goods += bought;
     }
-    const Things loose = World::withoutBundles(goods);
+    const Things loose = World::withoutBundles(goods, purchase.tags);
     for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each) { // nobody must take a gift
         const qint64 gifts = purchase.tags.value(each.key()).gifts(loose.value(each.key()));
         check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), (gifts + 1) / 2);
@@ -391,7 +391,7 @@ bool discountAll(Shop &shop, Dice &dice)
     Till &till = busyTill(shop, dice);
     const auto comesBack = [](qint64 pieces) { return pieces < 0; };
     if (till.basket.isEmpty() || till.prescription.rate != 100
-        || std::ranges::any_of(World::withoutBundles(till.goods()), comesBack))
+        || std::ranges::any_of(World::withoutBundles(till.goods(), shop.world.signs(till.goods())), comesBack))
         return false;
     const int rate = 70 + 10 * dice.upTo(2);
     till.lines.discountAll(rate);

@@ -77,6 +77,7 @@ struct PriceTag
     qint64 withCard = 0; // and what he would with any card
     qint64 most = std::numeric_limits<qint64>::max(); // for him, whatever the sign says
     bool isHerb = false, needsPrescription = false;
+    bool isBundled = true; // as long as offers are on
 
     qint64 cheapPieces() const
     {
@@ -119,7 +120,7 @@ struct PriceTag
         shown.today = isMember ? today : withCard;
         qint64 worth = std::max(this->worth(pieces, isMember, 0), shown.worth(pieces, true, 0));
         for (const InBundle &part : bundle)
-            if (part.article == article)
+            if (isBundled && part.article == article)
                 worth = std::max(worth, pieces * part.price / 100);
         qint64 rest = pieces, sum = 0;
         for (auto each = agreed.cbegin(); each != agreed.cend(); ++each) {
@@ -338,13 +339,12 @@ struct World
                     return true;
         return false;
     }
-    // How many bundles these pieces make, with what is free or without it.
-    static qint64 bundles(const Things &pieces, bool alsoFree = true)
+    static qint64 bundles(const PutAside &goods, const QMap<QString, PriceTag> &tags)
     {
         qint64 most = std::numeric_limits<qint64>::max();
         for (const InBundle &part : bundle)
-            if (alsoFree || part.price > 0)
-                most = std::min(most, pieces.value(part.article) / part.pieces);
+            most = tags.value(part.article).isBundled ? std::min(most, goods.bundled.value(part.article) / part.pieces)
+                                                      : 0;
         return most;
     }
     // What he had asked for, as far as he has kept it. Nobody can tell equal pieces apart: those that somebody agreed
@@ -377,7 +377,8 @@ struct World
             const qint64 asked = goods.basket.value(article), given = purchase.gifts.value(article);
             qint64 gone = asked + given - left.value(article);
             const auto isEnough = [&] {
-                const qint64 earned = purchase.tags.value(article).gifts(withoutBundles(goods).value(article));
+                const qint64 earned
+                    = purchase.tags.value(article).gifts(withoutBundles(goods, purchase.tags).value(article));
                 return asked - gone + std::min(earned, given) >= left.value(article);
             };
             const qint64 least = std::max<qint64>(asked - left.value(article), 0); // nobody pays for more than he keeps
@@ -520,6 +521,7 @@ struct World
             tag.today = card.isEmpty() ? tag.price : tag.withCard;
             if (tag.isHerb && doctorRate != 100)
                 tag.today = tag.withCard = percent(tag.price, doctorRate);
+            tag.isBundled = areOffersOn;
             if (!areOffersOn && tag.cheapPieces() == 0) {
                 tag.offer = Offer::None;
                 tag.offered = 0;
@@ -527,18 +529,18 @@ struct World
         }
         return signs;
     }
-    static Things withoutBundles(const PutAside &goods)
+    static Things withoutBundles(const PutAside &goods, const QMap<QString, PriceTag> &tags)
     {
         Things basket = goods.basket;
         for (const InBundle &part : bundle)
-            basket[part.article] -= bundles(goods.bundled) * part.pieces;
+            basket[part.article] -= bundles(goods, tags) * part.pieces;
         return basket;
     }
     // The whole price of what lies on the counter, by article.
     Things worth(const PutAside &goods) const { return worth(goods, signs(goods), cheapPieces(goods.card)); }
     static Things worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, const Things &cheapPieces)
     {
-        Things basket = withoutBundles(goods), agreed;
+        Things basket = withoutBundles(goods, tags), agreed;
         QMap<QString, QMap<qint64, qint64>> prices; // of these, and how many pieces at each
         const bool isMember = !goods.card.isEmpty();
         Things worth;
@@ -550,7 +552,7 @@ struct World
         }
         for (const InBundle &part : bundle)
             worth[part.article]
-                += bundles(goods.bundled) * part.pieces * std::min(part.price, tags.value(part.article).most) / 100;
+                += bundles(goods, tags) * part.pieces * std::min(part.price, tags.value(part.article).most) / 100;
         const auto isReward
             = [&](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
