@@ -532,9 +532,13 @@ void BillLines::priceAnew(bool alsoTyped, bool says)
 void BillLines::welcomeBack()
 {
     const QList<Rows> answers = m_session.database().runTogether({ linesOf(m_head.serial()),
-        { u"select l.plh, concat_ws(' ', l.spbh, l.spmch) as name from tmp_pos_mxls l join spkfk g using (spid) "
-          "where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(:number, l.spid, 0)"_s,
-            { { u"lshh"_s, m_head.serial() }, { u"number"_s, m_head.row().text(u"chfdjbh") } } } });
+        { uR"(
+            select l.plh, state, concat_ws(' ', l.spbh, l.spmch) as name
+            from tmp_pos_mxls l join spkfk g using (spid) cross join lateral till_state(l.spid) state
+            where l.lshh = :lshh and (state <> '合格'
+                or (g.isno_pchfxs = '是' and :blocks = '是' and not is_prescribed(:number, l.spid, 0))))"_s,
+            { { u"lshh"_s, m_head.serial() }, { u"number"_s, m_head.row().text(u"chfdjbh") },
+                { u"blocks"_s, m_settings.blocksPrescription ? u"是"_s : u"否"_s } } } });
     open(answers.first());
     const Totals before = totals();
     OnCounter goods = this->goods();
@@ -542,12 +546,13 @@ void BillLines::welcomeBack()
     for (int row = 0; row < m_rows.count(); ++row) // one that the customer has left stays away
         if (isGiven(row))
             goods.changed += m_rows.textAt(row, u"spid");
-    if (m_settings.blocksPrescription) {
-        for (const Rows::Row line : answers.last())
-            for (qsizetype i = 0; i < goods.rows.size(); ++i)
-                if (m_rows.valueAt(goods.rows[i], u"plh").toInt() == line.integer(u"plh"))
-                    leaveOut(goods, i, onPrescription + line.text(u"name"));
-    }
+    for (const Rows::Row line : answers.last())
+        for (qsizetype i = 0; i < goods.rows.size(); ++i)
+            if (m_rows.valueAt(goods.rows[i], u"plh").toInt() == line.integer(u"plh")) {
+                const QString state = line.text(u"state");
+                leaveOut(
+                    goods, i, state == u"合格" ? onPrescription + line.text(u"name") : lockedGoods + u'\n' + state);
+            }
     price(goods);
     write(goods);
     say(goods, goods.articles());

@@ -190,6 +190,7 @@ void BillLines::takeUsualPrice()
 void BillLines::add(const QList<Values> &goods, const Values &also)
 {
     store();
+    m_head.check(); // no article's fault
     const Query kept = linesToKeep();
     const QString before = m_session.database().run(kept.sql, kept.values).first().text(u"lines");
     QString name;
@@ -232,7 +233,8 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
             checkCost(m_written, number);
     } catch (const Refused &refused) {
         putBack(before);
-        throw Refused(refused.text.isEmpty() || name.isEmpty() ? refused.text : name + u'\n' + refused.text);
+        const bool saysWhich = refused.text.isEmpty() || refused.text.contains(name);
+        throw Refused(saysWhich ? refused.text : name + u'\n' + refused.text);
     } catch (const ConnectionLost &) {
         dropUnwritten();
         throw;
@@ -241,6 +243,7 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
 
 void BillLines::addSellable(QList<Values> goods)
 {
+    m_head.check();
     try {
         return add(goods);
     } catch (const Refused &refused) {

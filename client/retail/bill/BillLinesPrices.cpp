@@ -222,7 +222,7 @@ QJsonArray BillLines::changes(const OnCounter &goods)
         if (from == 0 && !isNew && !differs(row, now))
             continue;
         if (from == 0 && !isNew && m_rows.valueAt(row, u"youxj").toInt() == Bundle)
-            m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
+            m_counter.hint(u"捆绑促销已结束或商品不完整，按单品计价"_s);
         const auto codes = [](double pieces) { return int(std::ceil(std::abs(pieces))); }; // each behind a comma
         if (part.pieces != m_rows.valueAt(row, u"shl").toDouble())
             now.set(u"msfx_tracecode"_s,

@@ -682,6 +682,26 @@ private slots:
             u"01020002"_s);
     }
 
+    void recalledWhileItWaits()
+    {
+        scan(u"01020002"_s);
+        scan(u"01020001"_s);
+        {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+        }
+        shop.database().run(u"update spkfk set shpzt = '停售' where spbh = '01020001'"_s);
+        {
+            const Answer list(u"零售挂账单提取"_s), told(u"布洛芬缓释胶囊 现在不能这样销售，已从单据中去掉"_s);
+            press(u"F10"_s);
+            QTest::qWait(20);
+        }
+        payCash();
+        shop.database().run(u"update spkfk set shpzt = '' where spbh = '01020001'"_s);
+        QCOMPARE(value(u"select string_agg(spbh, ' ') from retmxls where lshh = (select max(lshh) from retmast)"_s),
+            u"01020002"_s);
+    }
+
     // It isn't the next customer's, whose goods were put aside.
     void scannedBeforeAnotherCustomer()
     {
