@@ -178,6 +178,7 @@ from unnest(array['加权移动', '个别计价']) method, (values
      '180.00 at 1, 72.00 at 2, sold for 0.00'),
     ('buy 20 1 9 A, buy 50 2 7 A, buy 99 1 1 B, carry 99 1 2 B, sell 20 1 50 A, return 99 2 1 B',
      '350.00 at 2, sold for 180.00'),
+    ('buy 5 2 11 A, buy 7 1 8 B, carry 5 2 1 A, carry 3 1 3 A, reverse', '22.00 at 1, 33.00 at 3, sold for 0.00'),
     ('buy 20 1 9 A, buy 10 2 8 B, return 10 2 7 B', '190.00 at 1, sold for 0.00'),
     ('buy 30 1 17 A, sell 5 1 50 A, buy 99 2 1 B, refund 5 2 50 A, carry 5 2 3 A, carry 99 2 1 B, reverse',
      '524.00 at 1, sold for 85.00')) c(steps, wanted);

@@ -8,36 +8,40 @@ declare
     singly constant boolean := costed_singly((select g.chbjs from spkfk g where g.spid = goods));
     boxes constant text[] := array(select b.GuidPiCi from known_batches a join known_batches b using (pici_from)
                                    where a.GuidPiCi = spread_difference.GuidPiCi);
-    others numeric := coalesce((select greatest(p.hwshl, 0) from hwsp p where (p.hw, p.spid) = (mixed, goods)), 0)
-                      - case when mixed = payer then leaving else 0 end;
+    here constant numeric := coalesce((select greatest(p.hwshl, 0) from hwsp p where (p.hw, p.spid) = (mixed, goods)), 0)
+                             - case when mixed = payer then leaving else 0 end;
     sold numeric;
-    carried numeric;
     part numeric;
     given numeric := 0;
     place record;
 begin
-    if amount = 0 or (singly and others > 0) then       -- others beside it bear it, those of its batch first
+    if amount = 0 or (singly and here > 0) then       -- others beside it bear it, those of its batch first
         return;
     end if;
-    select coalesce(greatest(sum(k.chkshl), 0), 0),
-           coalesce(greatest(-sum(k.rkshl) filter (where k.djbs in ('CDB', 'NEC') and k.GuidPiCi <> all (boxes)), 0), 0)
-    into sold, carried
+    select coalesce(greatest(sum(k.chkshl), 0), 0) into sold
     from splsk k where (k.spid, k.hw) = (goods, mixed) and k.plh > since;
-    others := others + sold + carried;
 
     for place in
-        select s.spid, s.hw, sum(s.packs) over w / greatest(others, sum(s.packs) over ()) as share
-        from (select p.spid, p.hw, least(p.hwshl - case when (p.spid, p.hw) = (goods, payer) then leaving else 0 end,
-                                         case when others > 0 then (
-                                             select coalesce(sum(k.rkshl), 0) from splsk k
-                                             where (k.spid, k.hw) = (p.spid, p.hw) and k.plh > since and carried > 0
-                                               and k.djbs in ('CDB', 'NEC') and k.GuidPiCi <> all (boxes)) end)
-                                   / u.units as packs
-              from (select goods as spid, 1 as units
-                    union all
-                    select c.chlsp_spid, c.chlxs from chlspdymx c where c.zhhsp_spid = goods and c.chlxs > 1) u
-              join hwsp p on p.spid = u.spid
-              where (p.spid, p.hw) <> (goods, mixed)) s
+        with carried as (
+            select t.spid, t.hw, -sum(k.rkshl) as packs
+            from splsk k
+            cross join lateral (select s.spid, s.hw from splsk s where s.djbh = k.djbh and s.rkshl * k.rkshl < 0
+                                order by s.spid = goods desc limit 1) t
+            where (k.spid, k.hw) = (goods, mixed) and k.plh > since and k.djbs in ('CDB', 'NEC')
+              and k.GuidPiCi <> all (boxes)
+            group by t.spid, t.hw having sum(k.rkshl) < 0),
+        others as (select here + sold + coalesce(sum(c.packs), 0) as packs from carried c)
+        select s.spid, s.hw, sum(s.packs) over w / greatest(o.packs, sum(s.packs) over ()) as share
+        from others o
+        cross join lateral (
+            select p.spid, p.hw, least((p.hwshl - case when (p.spid, p.hw) = (goods, payer) then leaving else 0 end)
+                                       / u.units, case when o.packs > 0 then coalesce(c.packs, 0) end) as packs
+            from (select goods as spid, 1 as units
+                  union all
+                  select c.chlsp_spid, c.chlxs from chlspdymx c where c.zhhsp_spid = goods and c.chlxs > 1) u
+            join hwsp p on p.spid = u.spid
+            left join carried c on (c.spid, c.hw) = (p.spid, p.hw)
+            where (p.spid, p.hw) <> (goods, mixed)) s
         where s.packs > 0 window w as (order by s.spid, s.hw) loop
         part := round(amount * place.share, 2) - given;
         given := given + part;
