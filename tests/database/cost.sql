@@ -148,7 +148,7 @@ declare
     number text;
     step record;
 begin
-    for step in select w[1] as does, w[2]::numeric as pieces, 'HWI0000000' || w[3] as place,
+    for step in select w, w[1] as does, w[2]::numeric as pieces, 'HWI0000000' || w[3] as place,
                        'HWI0000000' || w[4] as target,
                        line(goods, w[2]::numeric, case when w[4] <> '' then w[4]::numeric * 1.13 else 50 end,
                             jsonb_build_object('hw', 'HWI0000000' || w[3], 'pihao', w[5], 'sxrq', '20' || ascii(w[5]) || '-01')) as lines
@@ -161,6 +161,8 @@ begin
         when 'carry' then
             perform save('314', jsonb_build_object('dchw', step.place, 'drhw', step.target), step.lines);
         when 'open' then perform split_pack(goods, step.pieces);
+        when 'correct' then
+            perform correct(number, step.pieces, step.w[3]::numeric * 1.13, step.w[4]::numeric * 1.13);
         when 'reverse' then perform red_reverse(number);
         end case;
     end loop;
@@ -176,12 +178,15 @@ from unnest(array['加权移动', '个别计价']) method, (values
     ('buy 20 1 9 A, buy 99 1 99 B, carry 19 1 2 A, reverse', '9.00 at 1, 171.00 at 2, sold for 0.00'),
     ('buy 20 1 9 A, buy 9 2 8 A, buy 99 1 1 B, carry 99 1 2 B, carry 99 2 3 B, return 99 3 1 B',
      '180.00 at 1, 72.00 at 2, sold for 0.00'),
-    ('buy 20 1 9 A, buy 50 2 7 A, buy 99 1 1 B, carry 99 1 2 B, sell 20 1 50 A, return 99 2 1 B',
-     '350.00 at 2, sold for 180.00'),
     ('buy 5 2 11 A, buy 7 1 8 B, carry 5 2 1 A, carry 3 1 3 A, reverse', '22.00 at 1, 33.00 at 3, sold for 0.00'),
     ('buy 20 1 9 A, buy 10 2 8 B, return 10 2 7 B', '190.00 at 1, sold for 0.00'),
     ('buy 30 1 17 A, sell 5 1 50 A, buy 99 2 1 B, refund 5 2 50 A, carry 5 2 3 A, carry 99 2 1 B, reverse',
-     '524.00 at 1, sold for 85.00')) c(steps, wanted);
+     '524.00 at 1, sold for 85.00'),
+    ('buy 9 1 10 A, buy 1 1 100 B, carry 1 1 2 B, correct 1 100 10', '90.00 at 1, 10.00 at 2, sold for 0.00')) c(steps, wanted);
+insert into walks       -- what was sold meanwhile keeps the cost that it had
+select 'sold meanwhile', walk(fresh('经销', '加权移动'),
+                              'buy 20 1 9 A, buy 50 2 7 A, buy 99 1 1 B, carry 99 1 2 B, sell 20 1 50 A, return 99 2 1 B'),
+       '483.11 at 2, sold for 46.89';
 select after('goods that went back');
 select expect(what, got, wanted) from walks;
 select method, fresh('经销', method) as goods, fresh('经销', method) as units into temp loose

@@ -17,8 +17,8 @@ begin
         part := least(missing, place.shl);
         missing := missing - part;
         number := next_number('NEC');
-        worth := round(part * entry_price(came_in(line)), 2);
-        perform leave_average(line, place.hw, place.GuidPiCi, part, worth);
+        worth := round(part * abs(line.je - line.ml) / quantity, 2);
+        perform leave_average(line.spid, place.hw, part, worth);
         perform move_stock(number, 1, line.spid, place.hw, rkshl => -part, rkje => -worth, GuidPiCi => place.GuidPiCi,
                            about => about);
         perform move_stock(number, 2, line.spid, line.hw, rkshl => part, rkje => worth, GuidPiCi => line.GuidPiCi,

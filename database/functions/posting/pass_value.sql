@@ -6,7 +6,7 @@ begin
     if amount = 0 or (spid, hw) = (to_spid, to_hw) then
         return;
     end if;
-    perform shift_value(spid, hw, '', to_spid, to_hw, '', amount, '{"zhy": "退出商品的成本差额"}');
+    perform shift_value(spid, hw, '', to_spid, to_hw, '', amount, '{"zhy": "批次成本差额"}');
     update Store_pihao_pici b set gebjj = greatest(round(b.gebjj + c.je / o.shl, 5), 0)
     from (values (pass_value.spid, pass_value.hw, -amount), (to_spid, to_hw, amount)) c(spid, hw, je)
     join spkfk g on g.spid = c.spid and costed_singly(g.chbjs)

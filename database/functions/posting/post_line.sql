@@ -19,7 +19,7 @@ declare
     margin numeric := 0;
 begin
     if leaving(rule, line) > 0 and (reversal or rule.movement = 'receipt') then
-        perform leave_average(line, place, batch, leaving(rule, line),
+        perform leave_average(line.spid, place, leaving(rule, line),
                               abs(amount - case when reversal then line.ml else 0 end));
     end if;
     case rule.movement

@@ -32,6 +32,7 @@ begin
     select coalesce(l.hw, place) as hw, coalesce(l.GuidPiCi, batch) as batch into first
     from (values (true)) one left join left_of_delivery(goods, delivery) l on l.spid = goods and l.packs > 0
     order by l.GuidPiCi = batch desc, l.GuidPiCi limit 1;
+    perform even_out(goods, l.spid, l.hw) from left_of_delivery(goods, delivery) l where l.packs > 0;
     if kept < 0 then        -- each place has its goods' value at any time
         gone := share_value(goods, delivery, first.hw, first.batch, kept, about);
     end if;

@@ -34,11 +34,12 @@ begin
                                                       GuidPiCi => pack.GuidPiCi, about => '{"zhy": "商品拆零"}') m;
         select b.GuidPiCi into units from usable_batches('till', pair.chlsp_spid, loose, pack.pihao) b
         where (b.pici_from, b.pihao) = (pack.pici_from, pack.pihao) limit 1; -- older units may have expired by themselves
+        if units is null then
+            units := new_batch('', pair.chlsp_spid, loose, pack.gebjj / pair.chlxs,
+                               to_jsonb(pack) || jsonb_build_object('supplier', pack.pici_dwID, 'spbsm', ''));
+        end if;
         perform move_stock(number, 2, pair.chlsp_spid, loose, rkshl => taken * pair.chlxs, rkje => worth,
-                           GuidPiCi => coalesce(units, ''),
-                           about => jsonb_build_object('zhy', '商品拆零', 'supplier', pack.pici_dwID, 'pihao', pack.pihao,
-                                                       'sxrq', pack.sxrq,
-                                                       'baozhiqi', pack.baozhiqi, 'pici_from', pack.pici_from));
+                           GuidPiCi => units, about => '{"zhy": "商品拆零"}');
     end loop;
     return opened;
 end $$;
