@@ -109,7 +109,7 @@ std::optional<ReportTemplate> Report::chosenDesign(QWidget *at)
         return {};
     ReportTemplate design = ReportTemplate::parse(chosen->text);
     if (!design.bands.isEmpty() || data.sources.isEmpty())
-        return design;
+        return completed ? completed(design) : design;
     nameColumns();
     const ReportData::NamedRows &rows = data.sources.constFirst();
     return listTemplate(design.title.isEmpty() ? rows.title : design.title, withEqualDecimals(rows.rows.listed()), {},
@@ -162,16 +162,16 @@ std::optional<Report::Chosen> Report::chooseFile(QWidget *at, bool toDesign)
             = askFileIn(at, u"打印选择"_s, m_folder.folder, u"打印文件 (%1*.frf)"_s.arg(m_folder.beginning));
         return chosen.isEmpty() ? std::nullopt : std::optional(file(chosen));
     }
-    if (toDesign)
+    if (toDesign || !first.isEmpty())
         return file(m_folder.folder + u'/' + m_folder.beginning + u"_1.frf"_s);
     if (data.sources.isEmpty())
         throw Refused(u"缺少打印文件，设计打印文件"_s + m_folder.folder + u'/' + m_folder.beginning + u"_*.frf"_s);
     return Chosen{};
 }
 
-Report::Chosen Report::file(const QString &path)
+Report::Chosen Report::file(const QString &path) const
 {
-    return { readFile(path).value_or(QByteArray()), path,
+    return { readFile(path).value_or(first), path,
         [path](const QByteArray &text) {
             QDir().mkpath(QFileInfo(path).path());
             saveFile(path, text);

@@ -29,6 +29,7 @@ public:
     void addRows(const QString &name, const Grid &grid, const QString &title, const QString &note = {});
     ReportData data; // further rows, variables and pictures
     QByteArray first = {}; // the template that the program comes with, where a list of the rows is none
+    std::function<ReportTemplate(const ReportTemplate &design)> completed = {}; // before it is printed
 
     // False when the user has left without a template.
     bool preview(QWidget *at);
@@ -48,7 +49,7 @@ private:
     std::optional<Chosen> choose(QWidget *at, bool toDesign);
     std::optional<Chosen> chooseCoded(QWidget *at, bool toDesign);
     std::optional<Chosen> chooseFile(QWidget *at, bool toDesign);
-    static Chosen file(const QString &path);
+    Chosen file(const QString &path) const;
     std::optional<ReportTemplate> chosenDesign(QWidget *at);
 
     Session &m_session;

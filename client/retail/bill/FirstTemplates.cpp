@@ -1,7 +1,6 @@
 #include "client/retail/bill/FirstTemplates.h"
 
-#include "platform/data/CodePage.h"
-#include "platform/data/Errors.h"
+#include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/Files.h"
 
 #include <QDir>
@@ -12,9 +11,12 @@ namespace {
 
 const QString head = uR"(report title=零售小票 paper=58xroll margins=3,3,3,6 size=8.5
 
+head height=6 if="[marks] <> ''"
+text box=0,0,52,6 size=11 align=center grow=yes text="[marks]"
+
 head height=26
 text box=0,0,52,7 size=12 align=center text="{shop}"
-text box=0,8,52,4.5 text="[if(frDBDataSet_mast.sshje < 0, '退货　', '')]小票号：[xiaoph]"
+text box=0,8,52,4.5 text="小票号：[xiaoph]"
 text box=0,12.5,52,4.5 text="时间：[rq] [ontime]"
 text box=0,17,52,4.5 text="收款员：[shky]　会员：[cardname]"
 line box=0,23.5,52,0
@@ -50,13 +52,13 @@ text box=26,0,26,4.5 align=right format=0.00 text=[sshje]
 
 foot height=40
 line box=0,1,52,0
-text box=0,2,16,6 text=实收
+text box=0,2,16,6 text="[if(frDBDataSet_mast.sshje < 0, '退款', '实收')]"
 text box=16,2,36,6 size=13 align=right format=0.00 text=[frDBDataSet_mast.sshje]
 text box=0,8.5,52,4.5 align=right text="[cap_sshje]"
-text box=0,13,26,4.5 format=0.00 text="收款 [shkje]"
-text box=26,13,26,4.5 align=right format=0.00 text="找零 [zhaol]"
+text box=0,13,26,4.5 format=0.00 if="frDBDataSet_mast.sshje >= 0" text="收款 [shkje]"
+text box=26,13,26,4.5 align=right format=0.00 if="frDBDataSet_mast.sshje >= 0" text="找零 [zhaol]"
 barcode box=4,19,44,11 size=7 text=[xiaoph]
-text box=0,32,52,4.5 size=7.5 align=center text="药品离柜，非质量问题概不退换"
+text box=0,32,52,4.5 size=7.5 align=center if="frDBDataSet_mast.sshje >= 0" text="药品离柜，非质量问题概不退换"
 text box=0,36,52,4.5 size=7.5 align=center text="谢谢惠顾，祝您健康！"
 )"_s;
 
@@ -70,19 +72,10 @@ barcode box=4,14,44,11 size=7 text=[xiaoph]
 text box=0,27,52,4.5 align=center text="请凭小票号到收款台付款"
 )"_s;
 
-const QString slipFootText = uR"('--------------------------------'
-'应收金额'+formatN('%24.2f',[ysje])
-'实收金额'+formatN('%24.2f',[sshje])
-'请凭小票号到收款台付款'
+const QString mast = u"frDBDataSet_mast"_s;
 
-
-)"_s;
-
-void provide(const QString &path, const QByteArray &text)
-{
-    if (!QFile::exists(path))
-        saveFile(path, text);
-}
+// [yhje] <> 0 is about yhje.
+QString subjectOf(const ReportBand &band) { return band.condition.section(u'[', 1).section(u']', 0, 0); }
 
 } // namespace
 
@@ -95,11 +88,29 @@ QByteArray firstReport(bool isSlip, bool inBatch, QString shopName)
     return text.replace(u"{shop}"_s, shopName.remove(u'"').replace(u'[', u"[["_s)).toUtf8();
 }
 
-void provideReports(const QString &folder, const QString &key, bool isSlip, const QString &shopName)
+ReportTemplate withItsDuties(ReportTemplate design, const QByteArray &first)
 {
-    QDir().mkpath(folder);
-    provide(folder + u'/' + key + u"mx_1.frf"_s, firstReport(isSlip, false, shopName));
-    provide(folder + u'/' + key + u"yipi_1.frf"_s, firstReport(isSlip, true, shopName));
-    if (isSlip)
-        provide(folder + u"/小票尾.txt"_s, toCodePage(QString(slipFootText).replace(u"\n"_s, u"\r\n"_s)));
+    using Kind = ReportBand::Kind;
+    const QString said = QString::fromUtf8(design.text());
+    for (const ReportBand &band : ReportTemplate::parse(first).bands) {
+        const QString subject = subjectOf(band);
+        if (subject.isEmpty() || said.contains(subject))
+            continue;
+        if (band.kind == Kind::Head) {
+            design.bands.prepend(band);
+        } else if (band.rows == mast) {
+            const auto last = std::find_if(design.bands.rbegin(), design.bands.rend(), [](const ReportBand &each) {
+                return each.kind == Kind::Data || each.kind == Kind::GroupEnd || each.kind == Kind::Totals;
+            });
+            design.bands.insert(last.base() - design.bands.begin(), band);
+        }
+    }
+    return design;
+}
+
+void dropUntouchedReports(const QString &folder, const QString &shopName)
+{
+    for (const QFileInfo &file : QDir(folder).entryInfoList({ u"*.frf"_s }, QDir::Files))
+        if (isUntouched(readFile(file.filePath()).value_or(QByteArray()), shopName))
+            QFile::remove(file.filePath());
 }

@@ -1,9 +1,11 @@
 #pragma once
 
-#include <QString>
+#include "platform/reports/Template.h"
 
 // The report template for a receipt, on a roll of 58 mm. A slip sends the customer to the cashier.
 QByteArray firstReport(bool isSlip, bool inBatch, QString shopName);
-// Gives them to a new till, for slips on plain paper too. `key` begins the names of their files: XSL810. Files that are
-// there stay as they are.
-void provideReports(const QString &folder, const QString &key, bool isSlip, const QString &shopName);
+// Whatever somebody has designed also says what customers and inspectors must find: bands of the first template whose
+// condition names what the design doesn't have.
+ReportTemplate withItsDuties(ReportTemplate design, const QByteArray &first);
+// Earlier programs have given each till a file of these. Where nobody has changed it, the template above counts.
+void dropUntouchedReports(const QString &folder, const QString &shopName);

@@ -53,6 +53,28 @@ QList<Values> SoldBill::herbs() const { return linesOf(*this, true); }
 
 QList<Values> SoldBill::otherGoods() const { return linesOf(*this, false); }
 
+double SoldBill::priceOfHerbs() const
+{
+    double price = 0;
+    for (const Values &herb : herbs())
+        price += herb.value(u"sshje").toDouble();
+    return rounded(price);
+}
+
+QStringList SoldBill::marks() const
+{
+    QStringList marks;
+    if (head.first().text(u"djlx") == slipProfile.type)
+        marks += u"【划价单】"_s;
+    if (head.first().number(u"sshje") < 0 || head.first().text(u"djlx") == u"814")
+        marks += u"【退货】"_s;
+    if (const QString sale = lines.first().values().value(u"sale_xiaoph").toString(); !sale.isEmpty())
+        marks += u"原小票号："_s + sale;
+    if (!copied.isEmpty())
+        marks += { u"【重复打印】"_s, copied };
+    return marks;
+}
+
 Batches batchesOf(const Dataset &lines)
 {
     Batches pieces;
@@ -191,14 +213,29 @@ SoldBill lastBill(Session &session, const TillSettings &settings, const QString 
     return findBill(session, serial);
 }
 
+SoldBill billNumbered(Session &session, const QString &digits, const QString &day)
+{
+    const Rows found = session.database().run(
+        u"select lshh, xiaoph from sold_bills where rq = :day and right(xiaoph, length(:digits)) = upper(:digits) "
+        "order by xiaoph"_s,
+        { { u"day"_s, day }, { u"digits"_s, digits } });
+    if (found.count() > 1)
+        throw Refused(u"%1 有 %2 张小票以 %3 结尾，例如 %4，请多输入几位。"_s.arg(
+            day, QString::number(found.count()), digits, found.first().text(u"xiaoph")));
+    return found.isEmpty() ? SoldBill() : findBill(session, found.first().text(u"lshh"));
+}
+
 void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch)
 {
+    Values head = bill.head.first().values();
+    head.set(u"shop"_s, settings.shopName);
     PrintPosReceipt(settings.folder, settings.lastReceipt(),
-        { .head = RowSource::of(bill.head),
+        { .head = RowSource::of(QList<Values>{ head }),
             .tenders = RowSource::of(bill.tenders),
             .lines = inBatch ? RowSource::of(bill.otherGoods()) : RowSource::of(bill.lines),
-            .classes = RowSource::of(bill.classes) },
-        inBatch ? Copies::Batch : Copies::Single);
+            .classes = RowSource::of(bill.classes),
+            .marks = bill.marks(),
+            .herbs = inBatch ? std::optional(bill.priceOfHerbs()) : std::nullopt });
 }
 
 void printLastReceipt(const TillSettings &settings)
@@ -211,6 +248,7 @@ Report receiptReport(
 {
     Report report(session, ReportFolder{ QDir(settings.folder).dirName(), key + (inBatch ? u"yipi"_s : u"mx"_s) });
     report.first = firstReport(key.endsWith(slipProfile.type), inBatch, settings.shopName);
+    report.completed = [first = report.first](const ReportTemplate &design) { return withItsDuties(design, first); };
     report.data.setRows(u"frDBDataSet_mxls"_s, RowSource::of(bill.lines), u"商品明细"_s);
     report.data.setRows(u"frDBDataSet_mast"_s, RowSource::of(bill.head), u"单据"_s);
     report.data.setRows(u"frDBDataSet_jels"_s, RowSource::of(bill.tenders), u"付款方式"_s);
@@ -220,10 +258,8 @@ Report receiptReport(
         report.data.setVariable(category, column.toLower() + u'#' + column.toLower(), bill.head.first().text(column));
     report.data.setVariable(
         category, u"cap_sshje#cap_sshje"_s, MoneyToChineseCapital(bill.head.first().number(u"sshje")));
-    double herbs = 0;
-    for (const Values &herb : bill.herbs())
-        herbs += herb.value(u"sshje").toDouble();
-    report.data.setVariable(category, u"herbs#herbs"_s, rounded(herbs));
+    report.data.setVariable(category, u"herbs#herbs"_s, bill.priceOfHerbs());
+    report.data.setVariable(category, u"marks#marks"_s, bill.marks().join(u'\n'));
     return report;
 }
 

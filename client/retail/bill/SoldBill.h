@@ -37,6 +37,10 @@ struct SoldBill
     // In several doses they are printed as one: what is in them doesn't concern the customer.
     QList<Values> herbs() const;
     QList<Values> otherGoods() const;
+    double priceOfHerbs() const;
+
+    QString copied = {}; // when its paper was printed once more
+    QStringList marks() const; // what tells its paper from that of a sale
 };
 
 // Pieces of each article (spid) and batch number, as the cashier sees them.
@@ -60,6 +64,9 @@ QList<Query> receiptAnywhere(const QString &serial); // the same, asked together
 SoldBill billFound(QList<Rows> answers); // to these
 // The last one of this type that the till is done with; without rows when there is none.
 SoldBill lastBill(Session &session, const TillSettings &settings, const QString &type);
+
+// The one of this day whose 小票号 ends so; refuses when there are several.
+SoldBill billNumbered(Session &session, const QString &digits, const QString &day);
 
 // --- as a text, on plain printers ---
 void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch = false);

@@ -1,6 +1,5 @@
 #include "client/retail/bill/TillSettings.h"
 
-#include "client/definitions/Definition.h"
 #include "client/retail/bill/BillHead.h"
 #include "client/retail/bill/FirstTemplates.h"
 #include "client/retail/bill/OpenBillNote.h"
@@ -161,9 +160,7 @@ void moveToShop(Session &session, const QString &folder, const QString &file)
 void setUp(Session &session, const RetailProfile &profile, const QString &folder)
 {
     const QString shop = shopName(session);
-    const QString key = Definition(session, profile.type).key();
-    provideReports(folder, key, profile.endsAsSlip, shop);
-    provideReceiptTemplates(folder, shop);
+    provideReceiptTemplates(folder, profile.endsAsSlip, shop);
     const QString file = folder + u"/POSdevice.INI"_s;
     const QByteArray receipts = readFile(file).value_or(QByteArray()).replace("\r\n", "\n"); // what they are made of
     saveFile(file, explained.toUtf8() + receipts);
@@ -319,10 +316,14 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
     alone.await();
     session.database().recallTogether( // what follows will ask for
         { { begun }, departmentNamed(IniFile(file).value(u"默认值", u"部门").trimmed()), BillHead::cashier(session) });
-    if (isSetUp(file))
+    if (isSetUp(file)) {
+        const QString shop = IniFile(file).value(till, u"客户名称");
+        provideReceiptTemplates(folder, profile.endsAsSlip, shop);
+        dropUntouchedReports(folder, shop);
         moveToShop(session, folder, file);
-    else
+    } else {
         setUp(session, profile, folder);
+    }
     IniFile devices(file);
     const auto text = [&](QStringView section, QStringView key, const QString &usual = {}) {
         return devices.value(section, key, usual).trimmed();

@@ -65,17 +65,25 @@ void Receipts::print(const SoldBill &bill, bool wantsBatch)
     printLastReceipt(m_settings);
 }
 
-void Receipts::printLast()
+void Receipts::printAgain(SoldBill bill, bool wantsBatch)
+{
+    bill.copied = m_session.now().toString(u"yyyy-MM-dd hh:mm"_s);
+    print(bill, wantsBatch);
+}
+
+void Receipts::printLast() { printNumbered({}, {}); }
+
+void Receipts::printNumbered(const QString &digits, const QString &day)
 {
     const QString screen = m_key.endsWith(slipProfile.type) ? u"Ls_pos_huajia813"_s : u"Ls_Pos"_s;
     if (!m_session.mayDo(screen, u"20008"_s))
         throw Refused(u"对不起，您没有“重复打印最后一张小票”的权限!"_s);
-    if (!m_settings.printsByTemplate)
-        return printLastReceipt(m_settings);
-    const SoldBill bill = lastBill(m_session, m_settings, m_key.right(3));
+    const SoldBill bill
+        = digits.isEmpty() ? lastBill(m_session, m_settings, m_key.right(3)) : billNumbered(m_session, digits, day);
     if (bill.head.isEmpty())
-        throw Refused(u"本款台还没有收过款，没有小票可以打印。"_s);
-    report(bill, false).print(m_at);
+        throw Refused(digits.isEmpty() ? u"本款台还没有收过款，没有小票可以打印。"_s
+                                       : u"%1 没有小票号以 %2 结尾的小票，请检查日期和号码。"_s.arg(day, digits));
+    printAgain(bill, bill.head.first().number(u"copys") > 1);
 }
 
 // An open bill has no number yet, and a barcode needs one.

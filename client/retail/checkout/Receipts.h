@@ -15,12 +15,16 @@ public:
     // because the bill is done.
     void handOut(const SoldBill &bill, const std::function<void(const QString &text)> &say);
 
+    // Once more, and the paper says so.
     void printLast();
-    void print(const SoldBill &bill, bool wantsBatch = false); // only herbs make one
+    void printNumbered(const QString &digits, const QString &day); // the one whose 小票号 ends so; none: the last one
+    void printAgain(SoldBill bill, bool wantsBatch = false); // only herbs make one
+
     void design(const SoldBill &bill, bool inBatch = false);
     void openDrawer();
 
 private:
+    void print(const SoldBill &bill, bool wantsBatch);
     Report report(const SoldBill &bill, bool inBatch) const;
 
     QWidget *m_at;

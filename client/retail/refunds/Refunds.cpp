@@ -49,7 +49,9 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     setWindowTitle(u"零售POS退货"_s);
     setProperty("fillsWindow", true); // all steps stay in sight on a small screen
     setCommands({ { .caption = u"退货记账(&R)"_s, .work = [this] { refund(); }, .isMain = true },
-        { .caption = u"重复打印小票(&D)"_s, .work = [this] { m_receipts.printLast(); }, .startsGroup = true },
+        { .caption = u"重复打印小票(&D)"_s,
+            .work = [this] { m_receipts.printNumbered(m_fields.text(u"slip"), m_fields.text(u"day")); },
+            .startsGroup = true },
         { .caption = u"打印设置"_s },
         { .caption = u"打印设计"_s, .work = [this] { designReceipt(); }, .parent = u"打印设置"_s },
         { .caption = u"退出"_s, .work = [this] { leave(); }, .startsGroup = true } });

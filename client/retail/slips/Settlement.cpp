@@ -36,7 +36,8 @@ TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
 {
     onClose = [this] { guarded(this, [this] { m_payments.endShift(); }); };
     setWindowTitle(u"零售划价单结算"_s);
-    setCommands({ { .caption = u"重复打印小票(&P)"_s, .work = [this] { m_receipts.printLast(); } },
+    setCommands({ { .caption = u"重复打印小票(&P)"_s,
+                      .work = [this] { m_receipts.printNumbered(m_fields->text(u"xiaoph"), m_session.today()); } },
         { .caption = u"刷新(&R)"_s, .work = [this] { readSlips(); } },
         { .caption = u"退出"_s, .work = [this] { leave(); }, .startsGroup = true } });
     makeFinder();

@@ -135,14 +135,23 @@ QString between(const QString &text, QChar from, QChar to)
     return end < 0 ? QString() : text.sliced(start, end - start);
 }
 
+QString centred(const QString &text)
+{
+    return QString(std::max<qsizetype>(0, paperWidth - toCodePage(text).size()) / 2, u' ') + text;
+}
+
+QString textOf(const QString &field, const Record &record)
+{
+    if (field == u"cap_sshje")
+        return MoneyToChineseCapital(record.number(u"sshje"));
+    return field == u"shop" ? centred(record.text(field)) : record.text(field);
+}
+
 QByteArray segmentText(const QString &segment, const Record &record)
 {
     const QString field = between(segment, u'[', u']');
-    if (segment.contains(u"formatS"_s)) {
-        const bool isCapitals = field.trimmed() == u"cap_sshje"_s;
-        return textIn(between(segment, u'\'', u'\''),
-            isCapitals ? MoneyToChineseCapital(record.number(u"sshje")) : record.text(field.trimmed()));
-    }
+    if (segment.contains(u"formatS"_s))
+        return textIn(between(segment, u'\'', u'\''), textOf(field.trimmed(), record));
     if (segment.contains(u"formatN"_s))
         return numberIn(between(segment, u'\'', u'\''), record.number(field));
     return segment.size() < 2 ? QByteArray() : toCodePage(segment.sliced(1).chopped(1)); // without its quotes
@@ -156,11 +165,15 @@ QByteArray lineText(const QString &line, const Record &record)
     return text + "\r\n";
 }
 
-QByteArray deduction(const QString &name, double amount)
+QByteArray amountText(const QString &name, double amount)
 {
     const QByteArray words = toCodePage(name);
-    return amount == 0 ? QByteArray()
-                       : words + QByteArray::number(-amount, 'f', 2).rightJustified(paperWidth - words.size()) + "\r\n";
+    return words + QByteArray::number(amount, 'f', 2).rightJustified(paperWidth - words.size()) + "\r\n";
+}
+
+QByteArray deduction(const QString &name, double amount)
+{
+    return amount == 0 ? QByteArray() : amountText(name, -amount);
 }
 
 bool isRefund(const Record &head) { return head.number(u"sshje") < 0; }
@@ -174,11 +187,16 @@ QByteArray rebateText(const Record &head)
 QByteArray onceText(const QStringList &lines, const Record &record)
 {
     const double saved = isRefund(record) ? 0 : rounded(record.number(u"ysje") - record.number(u"sshje"));
+    const double goods = record.number(u"sshje") + record.number(u"yhje") + record.number(u"moling");
+    bool isListed = false;
     QByteArray text;
     for (const QString &line : lines) {
         const QByteArray printed = lineText(line, record);
         const bool isReceived = fromCodePage(printed).contains(u"实收金额"_s);
-        if (isReceived) // what the lines come to less than that
+        if (isReceived && isListed) // what the lines come to less than the price without any offer
+            text += deduction(u"商品优惠"_s, rounded(record.number(u"ysje") - goods));
+        isListed |= line.contains(u"[ysje]"_s);
+        if (isReceived) // and less than that
             text += rebateText(record) + deduction(u"抹零"_s, record.number(u"moling"));
         text += printed;
         if (saved > 0 && isReceived)
@@ -187,15 +205,20 @@ QByteArray onceText(const QStringList &lines, const Record &record)
     return text;
 }
 
-QByteArray bandText(const QString &folder, const QString &source, const ReceiptRows &rows, Copies copies)
+QByteArray herbsText(const ReceiptRows &rows)
+{
+    const QString doses = Record(rows.head, 0).text(u"copys");
+    return rows.herbs ? amountText(u"中草药 %1份"_s.arg(doses.isEmpty() ? u"1"_s : doses), *rows.herbs) : QByteArray();
+}
+
+QByteArray bandText(const QString &folder, const QString &source, const ReceiptRows &rows)
 {
     const QString file = folder + u'/' + source + u".txt"_s;
     if (source == u"商品明细"_s)
-        return receiptBand(file, Band::EachRow, rows.lines)
-            + (copies == Copies::Batch ? toCodePage(u"中草药"_s) + "\r\n" : QByteArray());
+        return receiptBand(file, Band::EachRow, rows.lines) + herbsText(rows);
     if (source == u"付款方式分类汇总"_s)
         return receiptBand(file, Band::EachLineWithMoney, rows.tenders);
-    if (source == u"商品分类汇总"_s && copies == Copies::Single)
+    if (source == u"商品分类汇总"_s && !rows.herbs)
         return receiptBand(file, Band::EachLineWithMoney, rows.classes);
     return receiptBand(file, Band::Once, rows.head);
 }
@@ -221,7 +244,7 @@ QByteArray receiptBand(const QString &templateFile, Band band, const RowSource &
     return text;
 }
 
-void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRows &rows, Copies copies)
+void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRows &rows)
 {
     const QString shownFolder = QDir::toNativeSeparators(folder), settingsFile = folder + u"/POSdevice.INI"_s;
     if (!QDir(folder).exists())
@@ -233,8 +256,8 @@ void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRo
     const IniFile settings(settingsFile);
     const QString receipt = u"打印小票"_s;
     QByteArray text;
-    if (isRefund(Record(rows.head, 0)))
-        text = toCodePage(u"            【退货】"_s) + "\r\n";
+    for (const QString &mark : rows.marks)
+        text += toCodePage(centred(mark)) + "\r\n";
     bool isNumber = false;
     const int bands = settings.value(receipt, u"打印段数", u"1"_s).trimmed().toInt(&isNumber);
     if (!isNumber)
@@ -242,7 +265,7 @@ void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRo
     for (int i = 0; i < bands; ++i) {
         const QString section = settings.value(receipt, u"打印段"_s + QString::number(i)).trimmed();
         try {
-            text += bandText(folder, settings.value(section, u"数据源").trimmed(), rows, copies);
+            text += bandText(folder, settings.value(section, u"数据源").trimmed(), rows);
         } catch (...) {
             saveFile(folder + u'/' + file, text);
             throw;

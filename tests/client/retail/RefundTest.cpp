@@ -1,8 +1,12 @@
 #include "client/retail/bill/BillPosting.h"
 #include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/refunds/Refunds.h"
 #include "client/shell/Login.h"
+#include "client/shell/Report.h"
+#include "platform/data/CodePage.h"
+#include "platform/reports/Pages.h"
 #include "tests/client/retail/OpenTill.h"
 
 // What a customer brings back, and what he gets for it.
@@ -120,6 +124,35 @@ private slots:
         press(u"Return"_s);
         const Answer nothing(u"记录数为零,请重新选择!"_s);
         press(u"Return"_s);
+    }
+
+    // Nobody takes a refund's paper or a copy for the receipt of a sale, whatever somebody has designed.
+    void papers()
+    {
+        const QString sale = value(u"select max(xiaoph) from retmast where djlx = '810'"_s);
+        const auto printed = [this] { return fromCodePage(readFile(folder.filePath(u"printer"_s)).value()); };
+        QVERIFY2(
+            printed().contains(u"【退货】"_s) && printed().contains(u"原小票号："_s + sale), qPrintable(printed()));
+
+        Report report = receiptReport(session, readTillSettings(session, {}), u"XSQ814"_s,
+            lastBill(session, readTillSettings(session, {}), u"814"_s));
+        const ReportTemplate own
+            = ReportTemplate::parse("report paper=80xroll\ndata height=5\ntext box=0,0,50,5 text=[spmch]");
+        QStringList texts;
+        const PrintedReport paper = layOut(report.completed(own), report.data);
+        for (const PrintedItem &item : paper.pages.first().items)
+            texts += item.text;
+        QVERIFY2(texts.first() == u"【退货】\n原小票号："_s + sale && texts.contains(u"扣回优惠"),
+            qPrintable(texts.join(u'|')));
+        QCOMPARE(paper.problems, QStringList());
+
+        window->setFocus();
+        press(u"Ctrl+A"_s);
+        type(sale.right(4));
+        press(u"Alt+D"_s);
+        QVERIFY2(printed().contains(u"小票号："_s + sale) && printed().contains(u"【重复打印】")
+                && !printed().contains(u"退货"),
+            qPrintable(printed()));
     }
 
     // What is still in its box counts, when he pays and when he brings some of it back.

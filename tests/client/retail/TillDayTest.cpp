@@ -1,3 +1,4 @@
+#include "client/retail/bill/FirstTemplates.h"
 #include "client/shell/Login.h"
 #include "client/shell/Report.h"
 #include "platform/data/CodePage.h"
@@ -113,8 +114,7 @@ private slots:
         const TillSettings settings = readTillSettings(session, {});
         const SoldBill bill = lastBill(session, settings, u"810"_s);
         for (const QString &kind : { u"mx"_s, u"yipi"_s }) {
-            const ReportTemplate design
-                = ReportTemplate::parse(readFile(settings.folder + u"/XSL810%1_1.frf"_s.arg(kind)).value());
+            const ReportTemplate design = ReportTemplate::parse(firstReport(false, kind == u"yipi", settings.shopName));
             const PrintedReport receipt = layOut(design, receiptReport(session, settings, u"XSL810"_s, bill).data);
             QCOMPARE(receipt.problems, QStringList());
             QCOMPARE(receipt.pages.size(), 1);
@@ -133,7 +133,7 @@ private slots:
             for (const QString &article : articles)
                 scan(article);
             payCash();
-            receipts.print(lastBill(session, settings, u"810"_s), true);
+            receipts.printAgain(lastBill(session, settings, u"810"_s), true);
             const QString receipt = fromCodePage(readFile(printer).value());
             QVERIFY2(receipt.contains(u"布洛芬"_s) && !receipt.contains(u"黄芪"_s), qPrintable(receipt));
             QCOMPARE(receipt.contains(u"中草药"_s), hasHerbs);
@@ -962,12 +962,10 @@ private slots:
         QCOMPARE(own.shopName, u"松汀大药房"_s);
         QVERIFY(own.tillId != tried.tillId);
         QVERIFY(!QFile::exists(own.folder + u'/' + OpenBillNote::file));
-        const QString head = fromCodePage(readFile(own.folder + u"/小票头.txt"_s).value_or(QByteArray()));
-        QVERIFY(head.contains(own.shopName) && !head.contains(tried.shopName));
-
         const auto paper = [&] { return readFile(own.folder + u"/XSL810mx_1.frf"_s).value_or(QByteArray()); };
-        const QByteArray before = paper();
-        QVERIFY(before.contains(own.shopName.toUtf8()));
+        QCOMPARE(paper(), QByteArray()); // the program's own names the shop as it is called
+        const QByteArray before = firstReport(false, false, own.shopName) + "text box=0,0,1,1 text=own"; // somebody's
+        QVERIFY(writeFile(own.folder + u"/XSL810mx_1.frf"_s, before));
         for (const QString &name : { u"a"_s, own.shopName }) { // a letter of many words
             shop.database().run(
                 u"update S_Info_ZhiYuan set CreateDateTime = CreateDateTime + interval '1 day' where ZhyID = 'admin'"_s);

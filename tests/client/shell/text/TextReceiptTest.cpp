@@ -18,8 +18,9 @@ class TextReceiptTest : public QObject
 private:
     QTemporaryDir folder;
     const ReceiptRows bill{
-        .head = RowSource::of(QList<Values>{ { { u"djbh"_s, u"XS001"_s }, { u"ysje"_s, 12.5 }, { u"sshje"_s, 10.0 },
-            { u"yhje"_s, 2.0 }, { u"spmch"_s, u"阿莫西林"_s }, { u"total"_s, 1234.5 } } }),
+        .head = RowSource::of(
+            QList<Values>{ { { u"djbh"_s, u"XS001"_s }, { u"ysje"_s, 12.5 }, { u"sshje"_s, 10.0 }, { u"yhje"_s, 2.0 },
+                { u"spmch"_s, u"阿莫西林"_s }, { u"shop"_s, u"安和大药房城东店"_s }, { u"total"_s, 1234.5 } } }),
         .tenders = RowSource::of(QList<Values>{ { { u"jsfsmch"_s, u"现金"_s }, { u"sshje"_s, 10.0 } },
             { { u"jsfsmch"_s, u"会员卡"_s }, { u"sshje"_s, 0.0 } } }),
         .lines
@@ -110,8 +111,10 @@ private slots:
         CopyTextFile(folder.filePath(u"最后一张小票.txt"_s), folder.filePath(u"port"_s));
         QCOMPARE(read(u"port"_s), read(u"最后一张小票.txt"_s));
 
-        PrintPosReceipt(folder.path(), u"batch.txt"_s, bill, Copies::Batch);
-        QVERIFY(read(u"batch.txt"_s).contains(u"4.00\r\n中草药\r\n现金"_s));
+        ReceiptRows batch = bill;
+        batch.herbs = 8.5;
+        PrintPosReceipt(folder.path(), u"batch.txt"_s, batch);
+        QVERIFY(read(u"batch.txt"_s).contains(u"4.00\r\n中草药 1份                  8.50\r\n现金"_s));
 
         QFile::remove(folder.filePath(u"付款方式分类汇总.txt"_s));
         QVERIFY_THROWS_EXCEPTION(Refused, PrintPosReceipt(folder.path(), u"broken.txt"_s, bill));
@@ -122,38 +125,48 @@ private slots:
     void refund()
     {
         const QTemporaryDir till;
-        provideReceiptTemplates(till.path(), u"安和大药房"_s);
+        provideReceiptTemplates(till.path(), false, u"安和大药房"_s);
         for (const auto &[rebate, text] : { std::pair(-5.0, u"扣回优惠                    5.00"_s),
                  std::pair(2.3, u"补退优惠                   -2.30"_s) }) {
             const ReceiptRows back{
                 .head = RowSource::of(
-                    QList<Values>{ { { u"ysje"_s, -16.8 }, { u"sshje"_s, -16.8 - rebate }, { u"yhje"_s, rebate } } }),
+                    QList<Values>{ { { u"ysje"_s, -18.8 }, { u"sshje"_s, -16.8 - rebate }, { u"yhje"_s, rebate } } }),
                 .tenders = bill.tenders,
                 .lines = bill.lines,
+                .marks = { u"【退货】"_s },
             };
             PrintPosReceipt(till.path(), u"last.txt"_s, back);
             const QString receipt = fromCodePage(readFile(till.filePath(u"last.txt"_s)).value());
             QVERIFY(receipt.trimmed().startsWith(u"【退货】"));
-            QVERIFY2(receipt.contains(text), qPrintable(receipt));
+            QVERIFY2(receipt.contains(u"商品优惠                    2.00\r\n"_s + text), qPrintable(receipt));
             QVERIFY(!receipt.contains(u"节省"));
         }
     }
 
-    // A new till prints at once, and its lines fit the paper.
+    // A new till prints at once, and its lines fit the paper. Later programs know these templates, and bring them up to
+    // date unless somebody has changed them.
     void firstTemplates()
     {
         const QTemporaryDir fresh;
-        const QString till = fresh.filePath(u"pos_set"_s);
-        provideReceiptTemplates(till, u"安和大药房+'城东店'"_s);
+        const QString till = fresh.filePath(u"pos_set"_s), shop = u"安和大药房城东店"_s;
+        provideReceiptTemplates(till, false, shop);
+        for (const QFileInfo &file : QDir(till).entryInfoList({ u"*.txt"_s }))
+            QVERIFY2(isUntouched(readFile(file.filePath()).value(), shop), qPrintable(file.fileName()));
         PrintPosReceipt(till, u"last.txt"_s, bill);
         const QByteArray receipt = readFile(till + u"/last.txt"_s).value();
         for (const QByteArray &line : receipt.split('\n'))
             QVERIFY2(line.size() <= 33, line); // with the CR
         QVERIFY(fromCodePage(receipt).startsWith(u"        安和大药房城东店\r\n单号：XS001\r\n"_s));
 
-        QVERIFY(writeFile(till + u"/小票头.txt"_s, "'own'"));
-        provideReceiptTemplates(till, u"another"_s);
-        QCOMPARE(readFile(till + u"/小票头.txt"_s).value(), "'own'");
+        const QString first
+            = u"'        安和大药房城东店'\r\n'单号：'+formatS('%s',[djbh])\r\n'小票号：'+formatS('%s',[xiaoph])\r\n"
+              "'时间：'+formatS('%s',[rq])+' '+formatS('%s',[ontime])\r\n'收银员：'+formatS('%s',[shky])\r\n"
+              "'--------------------------------'\r\n"_s;
+        for (const auto &[text, isKept] : { std::pair(first, false), std::pair(first + u"'own'"_s, true) }) {
+            QVERIFY(writeFile(till + u"/小票头.txt"_s, toCodePage(text)));
+            provideReceiptTemplates(till, false, shop);
+            QCOMPARE(readFile(till + u"/小票头.txt"_s) == toCodePage(text), isKept);
+        }
     }
 };
 
