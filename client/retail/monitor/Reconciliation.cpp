@@ -2,12 +2,13 @@
 
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/ReceiptTemplates.h"
 #include "client/shell/text/TextReceipt.h"
-#include "platform/data/CodePage.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Files.h"
 #include "platform/data/IniFile.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
 
@@ -21,8 +22,10 @@ const QString folderName = u"pos_set/duizhangdan"_s;
 const QString headFile = u"对账单小票头.txt"_s, tendersFile = u"对账单付款方式分类汇总.txt"_s,
               footFile = u"对账单小票尾.txt"_s;
 
-const QString firstHead = uR"('          收款对账单'
+const QString firstHead = uR"(formatS('%s',[shop])
+'          收款对账单'
 '单号：'+formatS('%-10s',[xlh])+'收款员：'+formatS('%s',[shky])
+'收款台：'+formatS('%s',[sktid])
 '开始：'+formatS('%s',[start_rq])+' '+formatS('%s',[start_time])
 '结束：'+formatS('%s',[end_rq])+' '+formatS('%s',[end_time])
 '--------------------------------'
@@ -30,25 +33,17 @@ const QString firstHead = uR"('          收款对账单'
 const QString firstTenders
     = u"formatS('%-10s',[shky])+' '+formatS('%-10s',[jsfsmch])+' '+formatN('%10.2f',[sshje])\n"_s;
 const QString firstFoot = uR"('--------------------------------'
+'合计'+formatN('%28.2f',[sshje])
 '签名：'
 
 
 )"_s;
 
-void provide(const QString &file, QString text)
-{
-    if (!QFile::exists(file))
-        saveFile(file, toCodePage(text.replace(u"\n"_s, u"\r\n"_s)));
-}
-
 // The folder of the receipt's templates; the first run makes them.
 QString folderOfTemplates()
 {
     const QString folder = dataFolder() + u'/' + folderName;
-    QDir().mkpath(folder);
-    provide(folder + u'/' + headFile, firstHead);
-    provide(folder + u'/' + tendersFile, firstTenders);
-    provide(folder + u'/' + footFile, firstFoot);
+    provideTemplates(folder, { { headFile, firstHead }, { tendersFile, firstTenders }, { footFile, firstFoot } }, {});
     return folder;
 }
 
@@ -99,6 +94,23 @@ Report reportOf(Session &session, const Grid &tenders)
     return report;
 }
 
+// The run, whose money it tells of, and from which tills.
+RowSource headOf(Values run, const IniFile &settings, const Dataset &tenders)
+{
+    QSet<QString> tills;
+    double sum = 0;
+    for (int row = 0; row < tenders.count(); ++row) {
+        for (const QString &till : tenders.textAt(row, u"sktid").split(u' '))
+            tills += till;
+        sum += tenders.valueAt(row, u"sshje").toDouble();
+    }
+    QStringList names = tills.values();
+    names.sort();
+    run.set({ { u"shop"_s, settings.value(u"系统控制", u"客户名称") }, { u"sktid"_s, names.join(u' ') },
+        { u"sshje"_s, rounded(sum) } });
+    return RowSource::of(QList<Values>{ run });
+}
+
 // Below the day that they are from: others wait for their closing, too.
 QByteArray byDay(const QString &templateFile, const Dataset &tenders)
 {
@@ -134,11 +146,11 @@ void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings
     }
     oneAfterTheOther(session, [&] { // what doesn't come onto paper comes onto the next one
         const Values run = nextRun(session);
-        const RowSource head = RowSource::of(QList<Values>{ run });
+        const Dataset &tenders = *takings(run).dataset();
+        const RowSource head = headOf(run, settings, tenders);
         const QString receipt = folder + u"/对账单最后一张小票.txt"_s;
         const QByteArray text = receiptBand(folder + u'/' + headFile, Band::Once, head)
-            + byDay(folder + u'/' + tendersFile, *takings(run).dataset())
-            + receiptBand(folder + u'/' + footFile, Band::Once, head);
+            + byDay(folder + u'/' + tendersFile, tenders) + receiptBand(folder + u'/' + footFile, Band::Once, head);
         saveFile(receipt, text);
         CopyTextFile(receipt, settings.value(u"打印机"_s, u"端口"_s, u"Lpt1"_s));
         record(session, run);

@@ -24,7 +24,8 @@ const QString since = u" where t.taking > :last "_s, until = u" and t.taking < :
 QString byTender(const QString &chosen)
 {
     return uR"(
-        select t.rq, t.shky, z.jsfsmch, sum(t.sshje) as sshje, sum(t.moling) as moling
+        select t.rq, t.shky, z.jsfsmch, sum(t.sshje) as sshje, sum(t.moling) as moling,
+               string_agg(distinct t.sktid, ' ' order by t.sktid) as sktid
         from takings_by_tender t left join zhbuzl z on z.jsfsid = t.jsfsid)"_s
         + chosen + u"group by t.rq, t.shky, z.jsfsid order by t.rq, t.shky, z.RowID"_s;
 }

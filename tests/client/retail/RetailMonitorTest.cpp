@@ -4,6 +4,7 @@
 #include "client/retail/monitor/CreditSales.h"
 #include "client/retail/monitor/DailyClosing.h"
 #include "client/retail/refunds/Refunds.h"
+#include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/CodePage.h"
 #include "platform/data/Rounding.h"
 #include "platform/widgets/Grid.h"
@@ -118,8 +119,12 @@ private slots:
             }
             const QString receipt = fromCodePage(readFile(printer).value());
             QVERIFY2(receipt.contains(u"单号："_s + run) && receipt.contains(session.today() + u"\r\n乌兰图雅花 现金"_s)
-                    && receipt.contains(taken),
+                    && receipt.contains(taken) && receipt.contains(session.branch().company)
+                    && receipt.contains(u"收款台："_s + till->settings().tillId) && receipt.contains(u"\r\n合计"),
                 qPrintable(receipt));
+            for (const QFileInfo &file :
+                QDir(folder.filePath(u"pharmacy/pos_set/duizhangdan"_s)).entryInfoList({ u"*头.txt"_s, u"*尾.txt"_s }))
+                QVERIFY2(isUntouched(readFile(file.filePath()).value(), {}), qPrintable(file.fileName()));
             shop.database().run(u"update ls_pos_jkdysj set end_rq = '2098-01-01'"_s); // the server's clock was ahead
             till->activateWindow();
             QVERIFY(QTest::qWaitForWindowActive(till.get()));
