@@ -18,14 +18,15 @@ namespace {
 const QString allHeads = uR"(
     select s.zhuangtai,
            concat_ws('；', case when h.youxj = %1 then '不按日期结束，删除才停止' end,
-                     case when l.others > 0 and s.zhuangtai = '进行中' then l.others || ' 种商品按特价或优先的方案销售' end,
+                     case when l.others > 0 and s.zhuangtai = '进行中' then l.others || ' 种商品另有优先价格' end,
                      case when l.dearer > 0 then l.dearer || ' 种商品已涨价，仍按旧价' end) as tixing,
            h.cxfabh, h.cxfamch, h.youxj, split_part(l.begins, ' ', 1) as cxksrq, split_part(l.begins, ' ', 2) as cxkssj,
            split_part(l.ends, ' ', 1) as cxjsrq, split_part(l.ends, ' ', 2) as cxjssj, h.rq, h.beizhu, h.fdbs
     from cuxfahz h
     cross join lateral promotion_state(h.cxfabh) s (zhuangtai)
     cross join lateral (
-        select min(m.cxksrq || ' ' || m.cxkssj) as begins, max(m.cxjsrq || ' ' || m.cxjssj) as ends,
+        select min(m.cxksrq || ' ' || m.cxkssj) as begins, case when h.youxj = %3 then min(nullif(m.cxjsrq, '') || ' ' || m.cxjssj)
+                    else max(m.cxjsrq || ' ' || m.cxjssj) end as ends, -- a bundle with its first article
                count(*) filter (where m.youxj in (%2) and m.cxjg < g.lshj) as dearer,
                count(*) filter (where m.youxj <> %3 and (g.is_tjsp = '是' or exists (
                    select from cuxfamx o

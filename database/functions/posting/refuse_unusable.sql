@@ -6,10 +6,10 @@ language plpgsql stable as $$
 declare
     gone text;
 begin
-    select g into gone from unnest(goods) g where g <> ''
-      and not exists (select from usable_goods u where u.spid = g) limit 1;
-    if found then
-        perform refuse(6, goods_label(gone) || '已停用，不能发生业务，请联系质管部');
+    select string_agg(distinct goods_label(g), '、') into gone from unnest(goods) g where g <> ''
+      and not exists (select from usable_goods u where u.spid = g);
+    if gone is not null then
+        perform refuse(6, gone || '已停用，不能发生业务，请联系质管部');
     end if;
     select p into gone from unnest(places) p where p <> ''
       and not exists (select from usable_places u where u.hw = p) limit 1;
