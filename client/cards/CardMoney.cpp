@@ -35,7 +35,7 @@ void checkMoney(CardWindow &window)
     const double cash = window.number(u"ye_Add");
     if (cash <= 0) {
         if (window.text(u"Remark").isEmpty())
-            window.refuse(u"ye_Add", u"充值金额为负数,备注不能为空,请填写原因！"_s);
+            window.refuse(cash < 0 ? u"Remark" : u"ye_Add", u"充值金额为负数,备注不能为空,请填写原因！"_s);
         tell(&window, u"充值金额为负数,请注意！"_s);
     }
     if (window.number(u"ye") + cash < 0)

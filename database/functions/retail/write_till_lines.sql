@@ -77,8 +77,7 @@ begin
                         on l.is_xuanpihao = '是' -- else others may have the rest
                     where l.lshh = write_till_lines.lshh and asked ? l.spid and coalesce(l.jingd, '') <> '联营'
                       and l.MaxSaleVolume = 0 loop
-            select v.code, concat_ws(E'\n', case when several then goods_label(each.spid) end, nullif(v.message, ''),
-                                     nullif(v.detail, '')) as text into verdict
+            select v.code, concat_ws(E'\n', nullif(v.message, ''), nullif(v.detail, '')) as text into verdict
             from SBP_ls_dj_field_verify(lshh, '', '', '', '', '', 'shl', each.spid, each.GuidPiCi, each.plh, each.shl,
                                         each.dj, each.lshj, each.hw, each.pihao, '') v;
             if verdict.code = 1 then

@@ -190,7 +190,6 @@ private slots:
             const Answer why(u"备注不能为空"_s);
             press(u"Return"_s);
         }
-        press(u"Tab, Tab"_s);
         type(u"退款"_s);
         press(u"Shift+Tab, Shift+Tab"_s);
         scan(u"-99999"_s);
