@@ -333,8 +333,9 @@ select expect('out of scope',
               (select count(*) from mchk where not in_scope((select g from spkfk g where spid = :'goods'), mchk)) > 0, true);
 update mchk set yyzzyxq = '2020-01-01' where dwbh = :'customer';
 select expect('another expiry for one batch number: ' || month,
-              SPBill_Verify_GSP_ShangPin('120', '', spid => b.spid, pihao => b.pihao, sxrq => month) like '%请核对包装', month <> b.sxrq)
-from (select * from Store_pihao_pici where sxrq > '2028' and pihao <> '' order by GuidPiCi limit 1) b, unnest(array[b.sxrq, '2050-01']) month;
+              SPBill_Verify_GSP_ShangPin('120', '', spid => b.spid, pihao => b.pihao, sxrq => month) like said, true)
+from (select * from Store_pihao_pici where sxrq > '2028' and pihao <> '' order by GuidPiCi limit 1) b,
+     lateral (values (b.sxrq, 'OK'), ('2050-01', '%请核对包装'), (day_in(60), '%近效期%请核对包装')) c(month, said);
 select expect('expired licence', (select holdup from SPBill_Verify_GSP_DanWei('220', '', 'dwbh', :'customer') limit 1),
               1);
 insert into dj_gzrec (gzid) values ('PD');

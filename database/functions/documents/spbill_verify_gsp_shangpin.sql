@@ -46,7 +46,8 @@ begin
         where (b.spid, b.pihao) = (SPBill_Verify_GSP_ShangPin.spid, SPBill_Verify_GSP_ShangPin.pihao) and b.sxrq <> ''
         order by expiry_day(b.sxrq) = expiry_day(SPBill_Verify_GSP_ShangPin.sxrq) desc, b.rq desc limit 1;
         if found and expiry_day(known) <> expiry_day(sxrq) then
-            strresult := format('%s批号 %s 以前登记的有效期至是 %s，这次是 %s，请核对包装', goods_label(spid), pihao, known, sxrq);
+            strresult := concat_ws(E'\n', nullif(strresult, 'OK'), format('%s批号 %s 以前登记的有效期至是 %s，这次是 %s，请核对包装',
+                                                                      goods_label(spid), pihao, known, sxrq));
         end if;
     end if;
 end $$;
