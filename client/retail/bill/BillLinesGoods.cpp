@@ -257,9 +257,9 @@ void BillLines::addSellable(QList<Values> goods)
         try {
             add(QList{ each });
         } catch (const Refused &refused) {
-            refusals += refused.text;
+            refusals += QString(refused.text).remove(lockedGoods).simplified(); // a line for each
         }
-    const QString all = refusals.join(u"\n\n"_s);
+    const QString all = refusals.join(u'\n');
     if (refusals.size() == goods.size())
         throw Refused(all);
     if (!all.isEmpty())
