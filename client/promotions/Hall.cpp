@@ -28,7 +28,8 @@ const QString allHeads = uR"(
         select min(m.cxksrq || ' ' || m.cxkssj) as begins, case when h.youxj = %3 then min(nullif(m.cxjsrq, '') || ' ' || m.cxjssj)
                     else max(m.cxjsrq || ' ' || m.cxjssj) end as ends, -- a bundle with its first article
                count(*) filter (where m.youxj in (%2) and m.cxjg < g.lshj) as dearer,
-               count(*) filter (where m.youxj <> %3 and (g.is_tjsp = '是' or exists (
+               count(*) filter (where m.youxj <> %3 and (g.is_tjsp = '是'
+                   or exists (select from member_limits('', m.spid, day_in(0)) d where d.cxts > 0) or exists (
                    select from cuxfamx o
                    where o.spid = m.spid and o.youxj <> %3 and offer_state(o) = '进行中'
                      and (o.youxj < m.youxj or (o.youxj = m.youxj and o.youxj <> %1 and o.cxfabh > m.cxfabh))))) as others

@@ -550,8 +550,7 @@ void BillLines::welcomeBack()
         for (qsizetype i = 0; i < goods.rows.size(); ++i)
             if (m_rows.valueAt(goods.rows[i], u"plh").toInt() == line.integer(u"plh")) {
                 const QString state = line.text(u"state");
-                leaveOut(
-                    goods, i, state == u"合格" ? onPrescription + line.text(u"name") : lockedGoods + u'\n' + state);
+                leaveOut(goods, i, state == u"合格" ? onPrescription + line.text(u"name") : state);
             }
     price(goods);
     write(goods);

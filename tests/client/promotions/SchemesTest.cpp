@@ -194,7 +194,9 @@ private slots:
         };
         desk.run(
             u"update cuxfamx set cxshl = 5, zengpshl = 3 where spid in (select spid from spkfk where spbh = '01020003')"_s);
-        QVERIFY(static_cast<HeadsAndLines *>(pages.widget(0))->heads().dataset()->locate({ { u"youxj"_s, 3 } }));
+        Dataset &all = *static_cast<HeadsAndLines *>(pages.widget(0))->heads().dataset();
+        QVERIFY(all.locate({ { u"youxj"_s, 8 }, { u"tixing"_s, u"1 种商品另有优先价格"_s } })); // in two of them
+        QVERIFY(all.locate({ { u"youxj"_s, 3 } }));
         {
             const Answer sure(u"确定保存促销方案吗？"_s, u"Tab, Return"_s), done(u"促销方案保存成功"_s);
             command(u"保存促销方案"_s);
