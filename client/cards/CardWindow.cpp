@@ -147,6 +147,8 @@ Report CardWindow::report()
     const auto set
         = [&](const QString &name, const QString &value) { report.data.setVariable(u"单据变量"_s, name, value); };
     set(u"rq#日期"_s, m_session.today());
+    set(u"ontime#时间"_s, m_session.now().toString(u"hh:mm"_s));
+    set(u"username#经办人"_s, m_session.user().name);
     for (const QString &each : m_work.printed) {
         const QString value = text(each.section(u'#', 0, 0));
         set(each, value == m_work.draft ? QString() : value);

@@ -140,10 +140,11 @@ QList<Query> receiptOf(BillPlace place, const QString &serial)
               tables.lines),
             bill },
         { uR"(
-            select coalesce(o.PayChannel, z.jsfsmch) as jsfsmch, t.*, z.jsfsbh, z.PrintCopies
+            select coalesce(o.PayChannel, z.jsfsmch || coalesce(' ' || q.qianzhrxm, '')) as jsfsmch, t.*, z.jsfsbh, z.PrintCopies
             from %1 t join zhbuzl z on z.jsfsid = t.jsfsid
             left join DAT_MobilePayOrder o on z.IsNo_MobilePay = '是' and o.lshh = t.lshh and o.state = '入账'
                 and o.PayChannel like '模拟%' -- no money has moved
+            left join qianzhz q on z.kind = 'credit' and q.lshh = t.lshh
             where t.lshh = :lshh and t.sshje <> 0 order by t.jsfsid)"_s.arg(tables.tenders),
             bill },
         { uR"(

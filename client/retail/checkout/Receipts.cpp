@@ -83,7 +83,8 @@ void Receipts::printNumbered(const QString &digits, const QString &day)
     if (bill.head.isEmpty())
         throw Refused(digits.isEmpty() ? u"本款台还没有收过款，没有小票可以打印。"_s
                                        : u"%1 没有小票号以 %2 结尾的小票，请检查日期和号码。"_s.arg(day, digits));
-    printAgain(bill, bill.head.first().number(u"copys") > 1);
+    const bool hasDoses = bill.head.first().number(u"copys") > 1;
+    printAgain(bill, hasDoses && (m_settings.printsByTemplate || m_settings.printsHerbsInBatch)); // as at first
 }
 
 // An open bill has no number yet, and a barcode needs one.

@@ -1,7 +1,9 @@
 #include "client/retail/monitor/CreditSales.h"
 
 #include "client/query/QueryWindow.h"
+#include "client/shell/Report.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/CapitalAmount.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Message.h"
@@ -31,6 +33,23 @@ void clearDebt(QueryWindow &window)
         throw Refused(u"%1的这笔欠账刚才已经被别人清帐或修改，没有重复清帐"_s.arg(debtor));
     window.session().log(window.windowTitle(), u"清帐 "_s + debtor + u' ' + debt.value(u"lshh").toString());
     tell(&window, debtor + u"清帐完成"_s, Sign::Info);
+}
+
+// For who has paid: of the debt that is marked among those that are settled, first the last one.
+void printPayment(QueryWindow &window)
+{
+    Session &session = window.session();
+    const Rows paid = session.database().run(uR"(
+        select d.*, q.qianzhrxm, b.xiaoph from drawer_cash d join qianzhz q on q.lshh = d.djbh
+        left join sold_bills b on b.lshh = d.djbh where d.djbh = :lshh)"_s,
+        { { u"lshh"_s, window.rows(2).text(u"lshh") } });
+    if (paid.isEmpty())
+        throw Refused(u"请先在“已清账”里选择一笔用现金清账的欠账。"_s);
+    Report receipt(session, ReportCode{ u"qianzhz"_s, u"基础信息"_s });
+    for (const QString &column : paid.columns())
+        receipt.data.setVariable(u"单据变量"_s, column, paid.first().text(column));
+    receipt.data.setVariable(u"单据变量"_s, u"cap_sshje"_s, MoneyToChineseCapital(paid.first().number(u"sshje")));
+    receipt.preview(&window);
 }
 
 } // namespace
@@ -83,8 +102,11 @@ QueryKind creditSales()
     return { .title = u"零售欠账管理"_s,
         .pages = { { .lists = { debts, lines, settled } } },
         .commands = { { .caption = u"清欠账(&S)"_s, .name = u"clear"_s, .isMain = true },
+            { .caption = u"打印收据(&P)"_s, .name = u"receipt"_s },
             { .caption = u"刷新(&R)"_s, .name = u"query"_s, .startsGroup = true },
             { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
-        .onCommand = [](QueryWindow &window, const QString &) { clearDebt(window); } };
+        .onCommand = [](QueryWindow &window, const QString &command) {
+            command == u"clear" ? clearDebt(window) : printPayment(window);
+        } };
 }

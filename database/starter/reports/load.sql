@@ -12,6 +12,8 @@ update page set file = 'cold' where file is null;
 update page set file = 'count' where file is null;
 \copy page (text) from 'counted.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'counted' where file is null;
+\copy page (text) from 'debt.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'debt' where file is null;
 \copy page (text) from 'delivery.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'delivery' where file is null;
 \copy page (text) from 'document.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')

@@ -257,6 +257,13 @@ private slots:
         QCOMPARE(there.rows(2).number(u"qianzhje"), 6.8);
         QCOMPARE(there.rows(2).text(u"rq"), session.today()); // when it was paid
         {
+            const Answer receipt(u"欠账还款收据"_s, [] {
+                picture(QApplication::activeModalWidget(), u"debt-receipt"_s);
+                press(u"Esc"_s);
+            });
+            there.commands().action(u"receipt")->trigger();
+        }
+        {
             const Answer yes(sure, u"Tab, Return"_s), late(u"没有重复清帐"_s);
             here.commands().action(u"clear")->trigger();
             QTest::qWait(0);
