@@ -1,7 +1,8 @@
-#include "client/retail/bill/BillPrice.h"
+#include "client/retail/bill/BillTerms.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 
+#include <QJsonArray>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -195,6 +196,25 @@ private slots:
         a.dayPrice = 7;
         const Terms terms{ .buyer = { .cardId = u"C1"_s }, .givesPartsOfGifts = false, .articles = { { u"A"_s, a } } };
         QCOMPARE(shown(priceOf({ { .article = u"A"_s, .pieces = -1 } }, terms)), u"-1 x 6.33333 买赠促销价"_s);
+    }
+    // A refund finds what an older program has sold: what was over then hid the next promotion.
+    void soldLongAgo_data()
+    {
+        QTest::addColumn<QString>("until");
+        QTest::addColumn<double>("costs");
+        QTest::newRow("ran") << u"2026-12-3120:00:00"_s << 5.0;
+        QTest::newRow("was over") << u"2026-12-3020:00:00"_s << 10.0;
+    }
+    void soldLongAgo()
+    {
+        QFETCH(QString, until);
+        const QJsonObject first{ { u"kind"_s, TimeLimited }, { u"price"_s, 5 }, { u"from"_s, u"2026-12-30"_s },
+            { u"until"_s, until } },
+            next{ { u"kind"_s, QuantityLimited }, { u"price"_s, 4 }, { u"quantity"_s, 3 } },
+            article{ { u"list"_s, 10 }, { u"promotions"_s, QJsonArray{ first, next } } };
+        const Terms terms = BillTerms::read({ { u"time"_s, u"2026-12-3110:00:00"_s },
+            { u"buyer"_s, QJsonObject{ { u"rate"_s, 100 } } }, { u"articles"_s, QJsonObject{ { u"A"_s, article } } } });
+        QTEST(priceOf({ { .article = u"A"_s } }, terms).worth(), "costs");
     }
     // What the whole bill gets: A costs 10, B 20.
     void wholeBill_data()
