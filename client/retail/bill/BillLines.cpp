@@ -311,6 +311,14 @@ double BillLines::listPrice()
     return m_terms.terms().articles.value(m_rows.text(u"spid")).listPrice;
 }
 
+// What nobody allows can be typed anew in a new line. One that is there already stays as it was.
+void BillLines::refuse(const QString &field, const QString &text) const
+{
+    if (m_rows.state() == Dataset::State::Insert)
+        throw FieldRefused(field, text);
+    throw Withdrawn(text);
+}
+
 // However they came here: typed, pasted, multiplied. Their number is known now, and nothing else stands against them.
 void BillLines::checkReturns(const OnCounter &goods, const QSet<QString> &asked)
 {
@@ -327,7 +335,7 @@ void BillLines::checkReturns(const OnCounter &goods, const QSet<QString> &asked)
     }
     back.text = u"退货 %1 元: %2"_s.arg(asMoney(money), names.join(u'、'));
     if (!back.pieces.isEmpty() && !m_counter.mayReturn(back))
-        throw FieldRefused(u"shl"_s, noReturn);
+        refuse(u"shl"_s, noReturn);
 }
 
 // A supervisor allows what he has seen: money that is taken off below the lowest rate. More pieces at that price are
@@ -358,10 +366,7 @@ void BillLines::checkDiscounts(const OnCounter &goods)
     const double more = rounded(now - allowed);
     if (more <= 0 || m_counter.allowsDiscount(u"折扣低于设定折扣 %1 元: %2"_s.arg(asMoney(more), cheap.join(u'、'))))
         return;
-    const QString refusal = u"折扣低于设定折扣,不准修改单价!"_s;
-    if (m_rows.state() == Dataset::State::Insert)
-        throw FieldRefused(u"dj"_s, refusal);
-    throw Withdrawn(refusal);
+    refuse(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
 }
 
 // It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so. The

@@ -81,6 +81,7 @@ private:
     void beginIfEmpty();
     void storeLine();
     void checkCopies();
+    [[noreturn]] void refuse(const QString &field, const QString &text) const;
     [[noreturn]] void refuseQuantity(const QString &text) const;
     void checkQuantity(int row);
     void checkPrescription(int row);

@@ -152,6 +152,8 @@ bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
     }
     if (key.key() == Qt::Key_Escape && !field.isModified() && m_lines.rows().isEditing()) {
         m_lines.takeBack(name);
+        if (!m_waiting.isEmpty())
+            focusGoods(); // the line is mended
         return true;
     }
     if (!isEnter(key))

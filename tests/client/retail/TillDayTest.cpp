@@ -806,6 +806,13 @@ private slots:
         QCOMPARE(leave(), u"zrn 未通过: 退货 16.80 元: 布洛芬缓释胶囊 1 口令错误，请重新输入!"_s);
         press(u"Esc, Return, Return"_s);
         QCOMPARE(paid(), 16.8);
+        { // the line is there already, and stays
+            const Answer asks(u"你没有退货权限"_s), leaves(u"高级口令认证"_s, u"Esc"_s), no(u"口令验证失败"_s);
+            till->lines().rows().moveTo(0);
+            till->lines().rows().set(u"shl", -1);
+            press(u"F12"_s);
+        }
+        QCOMPARE(paid(), 16.8);
         payCash();
     }
 
