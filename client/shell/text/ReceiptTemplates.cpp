@@ -56,7 +56,7 @@ formatN('%8g',[dj])+' x '+formatN('%4g',[shl])+formatS('%-4.4s',[dw])+formatN('%
 
 const QString slipFoot = uR"('--------------------------------'
 '应收金额'+formatN('%24.2f',[ysje])
-'实收金额'+formatN('%24.2f',[sshje])
+'应付金额'+formatN('%24.2f',[sshje])
 '请凭小票号到收款台付款'
 
 
@@ -67,7 +67,7 @@ const QSet<QByteArray> written{ "12a0cba3", "16db9317", "174c7b31", "1835b726", 
     "428f97c7", "4b7e696b", "4c290c64", "4d67901c", "519f0dd1", "5d0847d2", "62be5d61", "73fd483d", "74d72172",
     "76f9c18a", "80b5813e", "8bd4dbb1", "a3c91f20", "a63fc1c7", "a7cfb227", "b5de56b5", "d0e9a1c1", "d4fc3e76",
     "d5b52992", "da356dfb", "dc14213e", "ed5257bc", "f4542a77", "f6dfb25b", "ff9a11ff", "b1cabdf0", "5212858f",
-    "55016a51", "055b7698" };
+    "55016a51", "055b7698", "87012405" };
 
 // Signs that mean something in a template can't stand in its texts.
 QString centred(QString name)

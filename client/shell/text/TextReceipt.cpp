@@ -191,14 +191,16 @@ QByteArray onceText(const QStringList &lines, const Record &record)
     bool isListed = false;
     QByteArray text;
     for (const QString &line : lines) {
-        const QByteArray printed = lineText(line, record);
-        const bool isReceived = fromCodePage(printed).contains(u"实收金额"_s);
+        QString said = fromCodePage(lineText(line, record));
+        const bool isReceived = said.contains(u"实收金额"_s) || said.contains(u"应付金额"_s);
         if (isReceived && isListed) // what the lines come to less than the price without any offer
             text += deduction(u"商品优惠"_s, rounded(record.number(u"ysje") - goods));
         isListed |= line.contains(u"[ysje]"_s);
         if (isReceived) // and less than that
             text += rebateText(record) + deduction(u"抹零"_s, record.number(u"moling"));
-        text += printed;
+        if (isRefund(record))
+            said.replace(u"实收金额"_s, u"退款金额"_s).replace(u"顾客付款"_s, u"退还顾客"_s);
+        text += toCodePage(said);
         if (saved > 0 && isReceived)
             text += toCodePage(u"本次为您节省："_s + formatted(saved, u"0.00"_s) + u"元"_s) + "\r\n";
     }

@@ -139,7 +139,7 @@ private slots:
             const QString receipt = fromCodePage(readFile(till.filePath(u"last.txt"_s)).value());
             QVERIFY(receipt.trimmed().startsWith(u"【退货】"));
             QVERIFY2(receipt.contains(u"商品优惠                    2.00\r\n"_s + text), qPrintable(receipt));
-            QVERIFY(!receipt.contains(u"节省"));
+            QVERIFY(receipt.contains(u"退款金额") && !receipt.contains(u"实收") && !receipt.contains(u"节省"));
         }
     }
 
@@ -149,9 +149,11 @@ private slots:
     {
         const QTemporaryDir fresh;
         const QString till = fresh.filePath(u"pos_set"_s), shop = u"安和大药房城东店"_s;
-        provideReceiptTemplates(till, false, shop);
-        for (const QFileInfo &file : QDir(till).entryInfoList({ u"*.txt"_s }))
-            QVERIFY2(isUntouched(readFile(file.filePath()).value(), shop), qPrintable(file.fileName()));
+        for (const bool isSlip : { true, false }) {
+            provideReceiptTemplates(till, isSlip, shop);
+            for (const QFileInfo &file : QDir(till).entryInfoList({ u"*.txt"_s }))
+                QVERIFY2(isUntouched(readFile(file.filePath()).value(), shop), qPrintable(file.fileName()));
+        }
         PrintPosReceipt(till, u"last.txt"_s, bill);
         const QByteArray receipt = readFile(till + u"/last.txt"_s).value();
         for (const QByteArray &line : receipt.split('\n'))
