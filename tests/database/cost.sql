@@ -228,5 +228,11 @@ select expect('one row, in and out',
               (select rkshl || ' ' || rkje || ' ' || chkshl || ' ' || chkje || ' ' || jcshl from splsk where spid = :'lent'), '3.00 18.00 3.00 18.00 0.00');
 select red_reverse(:'lent_sale');
 select after('consignment taken back');
+select save('220', jsonb_build_object('dwbh', :'partner'), line(:'lent', 3, 11.3)) as lent_sale \gset
+update spkfk set jj = 8 where spid = :'lent';
+select save('223', jsonb_build_object('dwbh', :'partner'),
+            line(spid, 3, 11.3, jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)))
+from ywmxk where djbh = :'lent_sale';
+select expect('consignment that comes back costs what it did', (select sum(chkje) from splsk where spid = :'lent'), 0.00);
 \o
 select * from faults;
