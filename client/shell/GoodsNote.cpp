@@ -6,12 +6,18 @@ using namespace Qt::StringLiterals;
 
 QString goodsNote(const QList<Values> &lines)
 {
-    QStringList goods;
+    QStringList names, goods;
+    QHash<QString, double> pieces;
     double money = 0;
     for (const Values &line : lines) {
-        if (const QString name = line.value(u"spmch").toString().trimmed(); !name.isEmpty())
-            goods += name + u' ' + formatted(line.value(u"shl").toDouble());
+        if (const QString name = line.value(u"spmch").toString().trimmed(); !name.isEmpty()) {
+            if (!names.contains(name))
+                names += name;
+            pieces[name] += line.value(u"shl").toDouble();
+        }
         money += line.value(u"sshje").toDouble();
     }
+    for (const QString &name : std::as_const(names))
+        goods += name + u' ' + formatted(pieces.value(name));
     return goods.join(u'、') + (money == 0 ? QString() : u" 共 %1 元"_s.arg(asMoney(money)));
 }

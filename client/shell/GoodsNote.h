@@ -2,5 +2,6 @@
 
 #include "platform/data/Values.h"
 
-// What stood on a bill or document that is gone now, for the log: goods, pieces and what they came to.
+// What stood on a bill or document that is gone now, for the log, or is to come back: goods, pieces and what they came
+// to.
 QString goodsNote(const QList<Values> &lines);

@@ -72,7 +72,7 @@ bool supervisorAllows(QWidget *at, Session &session, const QString &function, co
         }
     });
     dialog.addCancel();
-    dialog.resize(400, dialog.sizeHint().height());
+    dialog.resize(400, dialog.layout()->totalHeightForWidth(400)); // with all that is asked
     form->fields().focusFirst();
     return dialog.exec() == QDialog::Accepted;
 }

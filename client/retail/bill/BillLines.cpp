@@ -5,6 +5,7 @@
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/TillSettings.h"
+#include "client/shell/GoodsNote.h"
 #include "client/shell/LowestRate.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -323,17 +324,17 @@ void BillLines::refuse(const QString &field, const QString &text) const
 void BillLines::checkReturns(const OnCounter &goods, const QSet<QString> &asked)
 {
     Returned back;
-    QStringList names;
+    QList<Values> lines;
     double money = 0;
     for (const Priced &line : goods.bill.lines) {
         const QString article = goods.items[line.item].article;
         if (line.pieces >= 0 || !asked.contains(article))
             continue;
         back.pieces[article] -= line.pieces;
-        names += m_rows.textAt(goods.rows[line.item], u"spmch") + u' ' + formatted(-line.pieces);
+        lines += Values{ { u"spmch"_s, m_rows.textAt(goods.rows[line.item], u"spmch") }, { u"shl"_s, -line.pieces } };
         money -= line.worth();
     }
-    back.text = u"退货 %1 元: %2"_s.arg(asMoney(money), names.join(u'、'));
+    back.text = u"退货 %1 元: %2"_s.arg(asMoney(money), goodsNote(lines));
     if (!back.pieces.isEmpty() && !m_counter.mayReturn(back))
         refuse(u"shl"_s, noReturn);
 }

@@ -4,6 +4,7 @@
 #include "client/retail/checkout/CheckoutDialog.h"
 #include "client/retail/refunds/RefundLines.h"
 #include "client/retail/refunds/SaleToRefund.h"
+#include "client/shell/GoodsNote.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/RecordPicker.h"
@@ -317,11 +318,12 @@ void TFrmLs_pos_refund::removeLine()
 // A supervisor isn't called again for the same pieces when the checkout was left.
 void TFrmLs_pos_refund::checkLeave(const PayableBill &bill)
 {
-    QStringList goods;
+    QList<Values> goods;
     for (int row = 0; row < bill.lines.count(); ++row)
-        goods += bill.lines.textAt(row, u"spmch") + u' ' + formatted(-bill.lines.valueAt(row, u"shl").toDouble());
+        goods += Values{ { u"spmch"_s, bill.lines.textAt(row, u"spmch") },
+            { u"shl"_s, -bill.lines.valueAt(row, u"shl").toDouble() } };
     const QString asked = u"退货小票 %1 %2 元: %3"_s.arg(
-        m_fields.text(u"xiaoph"), asMoney(-bill.head.number(u"sshje")), goods.join(u'、'));
+        m_fields.text(u"xiaoph"), asMoney(-bill.head.number(u"sshje")), goodsNote(goods));
     if (asked != m_allowed && !mayTakeBack(this, m_session, till, asked))
         throw Refused(noReturn);
     m_allowed = asked;
