@@ -10,6 +10,7 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 #include "platform/widgets/TotalsPanel.h"
 
 #include <QAbstractItemView>
@@ -179,6 +180,8 @@ void QueryWindow::makeBoxes()
     m_fields->onKey = [this](Field &field, const QKeyEvent &key) { return keyInBox(field, key); };
     m_fields->onEnd = [this] { guarded(this, [this] { obey(u"query"_s); }); };
 
+    if (const Field *const batch = m_fields->field(u"pihao")) // its number may be scanned, too, but no article
+        acceptScans(batch->widget(), [this](const QString &code) { return !isArticle(m_session, code); });
     for (const QueryBox &box : std::as_const(m_kind.boxes))
         if (looksForGoods(box))
             return takeGoodsScans(
