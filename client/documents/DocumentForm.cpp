@@ -310,6 +310,8 @@ bool Tdj_design_frm::leaveCell(const QString &column)
     Dataset &lines = m_document.lines();
     if (!lines.isEmpty() && (column == u"spbh" || column == u"spmch") && lines.text(column).isEmpty())
         return true; // without goods there is nothing to go on with
+    if (column == u"shl" && !lines.isEmpty() && lines.number(column) == 0 && !lines.has(u"jshshl"))
+        return true; // who has pressed Enter for a list that didn't open would type the quantity into the price
     const QString next = m_definition.line(column).text(u"nextfldname");
     if (!lines.isEmpty() && next.isEmpty())
         return false;

@@ -169,8 +169,8 @@ private slots:
             press(u"Return"_s);
         }
         QCOMPARE(lines.text(u"spbh"), QString());
-        type(u"01010009"_s); // its code needs no list
-        press(u"Return"_s);
+        type(u"01010009"_s); // its code needs no list, for which the second Enter was
+        press(u"Return, Return"_s);
         QCOMPARE(grid.currentField(), u"shl"_s); // the batch came with the goods
 
         form.activateWindow(); // a desktop does it when the list closes
