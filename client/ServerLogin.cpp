@@ -92,8 +92,12 @@ TFrmServerConfigTools::TFrmServerConfigTools(IniFile &ini, QWidget *at)
         Database{ typed() };
         tell(this, u"连接成功!"_s, Sign::Info);
     });
-    // Without a server the client has a database of its own.
     QPushButton *const save = addConfirm(u"保存"_s, [this, &ini, fields] {
+        if (m_host->text().isEmpty()
+            && !ask(this, u"没有填写服务器，将使用这台电脑自己的数据库，确定吗？"_s, { .sign = Sign::Warning })) {
+            fields->focus(*m_host);
+            throw Refused();
+        }
         for (Field *const field : fields->fields())
             if (field->text().isEmpty() && field != m_password && !m_host->text().isEmpty()) {
                 fields->focus(*field);

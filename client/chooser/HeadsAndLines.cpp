@@ -155,9 +155,12 @@ void HeadsAndLines::run(const QString &command)
         setProperty("paperOnly", !mayExport(m_session));
     if (command == u"remove") {
         remove();
-    } else if (command == u"removeLine") {
+    } else if (command == u"removeLine" && !m_lineRows.isEmpty()) {
+        const Values line = m_lineRows.values();
         m_lineRows.remove();
-        m_session.log(m_kind.title, u"删除明细: "_s + m_headRows.text(m_kind.key));
+        m_session.log(m_kind.title,
+            u"删除明细: %1 %2 %3"_s.arg(
+                m_headRows.text(m_kind.key), line.value(u"spmch").toString(), line.value(u"pihao").toString()));
     } else if (command == u"save") {
         const bool hasTyped = m_lineRows.isEditing();
         settle();

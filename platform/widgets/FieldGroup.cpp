@@ -14,6 +14,9 @@
 
 using namespace Qt::StringLiterals;
 
+// What all said before a field's text was refused, which may have taken the code and the id of a name along.
+static constexpr auto besideRefused = "besideRefused";
+
 FieldGroup::FieldGroup(QWidget *window)
     : QObject(window)
     , m_window(window)
@@ -180,6 +183,11 @@ void FieldGroup::takeBack(Field &field)
     field.takeBack();
     fill(field, Again);
     focus(field);
+    const auto before = field.widget()->property(besideRefused).value<Values>();
+    field.widget()->setProperty(besideRefused, QVariant());
+    for (const Values::Value &each : before)
+        if (Field *const other = this->field(each.name); other != &field && other->text() != each.value.toString())
+            other->restate(each.value.toString());
 }
 
 void FieldGroup::writeAll()
@@ -247,8 +255,13 @@ void FieldGroup::finishLeaving()
 {
     while (!m_left.isEmpty()) {
         const Left left = m_left.takeFirst();
+        const QPointer<QWidget> widget = left.field->widget();
+        if (left.changed && !m_data && !widget->property(besideRefused).isValid())
+            widget->setProperty(besideRefused, QVariant::fromValue(values()));
         try {
             onLeave(*left.field, left.changed);
+            if (left.changed && widget)
+                widget->setProperty(besideRefused, QVariant());
         } catch (...) {
             left.field->setRefused(true);
             left.field->setModified(true);

@@ -490,6 +490,7 @@ bool takesKey(const QObject *window, const QKeyEvent &key)
     QWidget *const place = placeOfLetters();
     if (!place || window != QGuiApplication::focusWindow())
         return false;
+    const ::Kept kept(place); // whose code it is may be asked for with a message, which closes lists and cells
     const bool isSamePlace = typed.place == place || (typed.place && typed.place->isAncestorOf(place)); // opened a cell
     if (!isSamePlace || typed.isLongBefore(key))
         typed.text.clear();

@@ -547,6 +547,13 @@ private slots:
     {
         setServer(ini, { .host = u"192.0.2.10"_s, .database = u"shop"_s, .user = u"shop"_s, .password = u"geheim"_s });
         QVERIFY(!hasLostServer(ini) && hasLostServer(IniFile({})));
+        IniFile lost({});
+        TFrmServerConfigTools tools(lost);
+        tools.show();
+        QVERIFY(QTest::qWaitForWindowActive(&tools));
+        const Answer careless(u"自己的数据库"_s);
+        press(u"Return, Return, Return, Return"_s);
+        QVERIFY(tools.isVisible() && hasLostServer(lost));
     }
 };
 

@@ -394,6 +394,16 @@ private slots:
         const auto sheet = shop.open(u"InvoiceManageCenterForm"_s);
         QCOMPARE(sheet->lines().text(u"djbh"), number);
         QCOMPARE(sheet->head().text(u"dwbh"), customer);
+
+        sheet->head().focus(*sheet->head().field(u"dwmch"));
+        for (int slip = 0; slip < 2; ++slip) {
+            const Answer unknown(u"没有可选记录"_s);
+            type(u"nobody"_s);
+            press(u"Return"_s);
+            QTRY_COMPARE(sheet->head().text(u"dwbh"), QString());
+        }
+        press(u"Esc"_s); // takes her back, and not only her name
+        QTRY_COMPARE(sheet->head().text(u"dwbh"), customer);
         sheet->lines().remove();
     }
 
