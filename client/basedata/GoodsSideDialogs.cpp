@@ -157,7 +157,7 @@ void TInfo_BaseShpzl_gaoji::addKind(const Kind &kind)
 void TInfo_BaseShpzl_gaoji::checkCode()
 {
     const QString code = m_session.setting(u"系统信息"_s, u"资料隐藏授权口令"_s);
-    if (!passwordFits(code, m_code->text())) {
+    if (!passwordFits(m_session, { windowTitle(), u"资料隐藏授权口令"_s }, code, m_code->text())) {
         m_code->selectAll();
         throw Refused(code.isEmpty() ? u"口令错误：还没有设置口令，请先在系统设置里填写“资料隐藏授权口令”"_s
                                      : u"口令错误,请重新输入"_s);

@@ -61,14 +61,14 @@ void checkPassword(CardWindow &window)
 // Whoever has forgotten it gets a new one with a supervisor's leave.
 void checkOldPassword(CardWindow &window, const QString &stored)
 {
-    const QString typed = window.text(u"old"), key = window.session().setting(u"系统信息"_s, u"职员密码密钥"_s);
-    if (stored.isEmpty() || passwordFits(stored, typed, key))
+    const QString typed = window.text(u"old"), card = window.text(u"CardCode");
+    if (stored.isEmpty()
+        || passwordFits(window.session(), { u"储值卡修改密码"_s, u"会员卡 "_s + card.toUpper() }, stored, typed))
         return;
     window.fields().setText(u"old", {});
     if (!typed.isEmpty())
         window.refuse(u"old", u"原密码错误,请重新填写！"_s);
-    if (!supervisorAllows(
-            &window, window.session(), u"Ls_Pos"_s, u"会员卡 %1 更换密码"_s.arg(window.text(u"CardCode"))))
+    if (!supervisorAllows(&window, window.session(), u"Ls_Pos"_s, u"会员卡 %1 更换密码"_s.arg(card)))
         window.refuse(u"old", u"原密码不能为空,忘记密码请主管授权！"_s);
 }
 

@@ -7,17 +7,17 @@
 
 using namespace Qt::StringLiterals;
 
-bool cardPasswordFits(const Session &session, const Values &card, const QString &typed)
+bool cardPasswordFits(const Session &session, const QString &window, const Values &card, const QString &typed)
 {
     const QString own = card.value(u"mima").toString();
-    return own.isEmpty() ? !typed.isEmpty() && typed == session.setting(u"零售控制"_s, u"会员卡初始密码"_s)
-                         : passwordFits(own, typed, session.setting(u"系统信息"_s, u"职员密码密钥"_s));
+    return passwordFits(session, { window, u"会员卡 "_s + card.value(u"CardCode").toString() },
+        own.isEmpty() ? storedPassword(session.setting(u"零售控制"_s, u"会员卡初始密码"_s)) : own, typed);
 }
 
 bool holderAgrees(QWidget *at, Session &session, const QString &cardId)
 {
     const Rows asks = session.database().run(
-        u"select CardName, mima from Base_Info_Card where CardID = :id and AskPassword = '是'"_s,
+        u"select CardCode, CardName, mima from Base_Info_Card where CardID = :id and AskPassword = '是'"_s,
         { { u"id"_s, cardId } });
     if (asks.isEmpty())
         return true;
@@ -32,7 +32,7 @@ bool holderAgrees(QWidget *at, Session &session, const QString &cardId)
     static_cast<QLineEdit *>(fields.field(u"mima")->widget())->setEchoMode(QLineEdit::Password);
     dialog.content()->addWidget(form);
     dialog.addConfirm(u"确定(&Z)"_s, [&] {
-        if (cardPasswordFits(session, card, fields.text(u"mima")))
+        if (cardPasswordFits(session, dialog.windowTitle(), card, fields.text(u"mima")))
             return;
         fields.setText(u"mima", {});
         fields.focus(*fields.field(u"mima"));

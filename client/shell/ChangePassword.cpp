@@ -55,7 +55,7 @@ void TFrmChangePassword::save()
     if (m_new->text().trimmed() != m_again->text().trimmed())
         throw Refused(u"两次输入的新密码不一致,请重新填写!"_s);
     if (m_whom == LoggedInUser)
-        checkedLogin(m_session, m_session.user().loginName, m_old->text());
+        checkedLogin(m_session, m_session.user().loginName, m_old->text(), windowTitle());
     if (m_whom != NewAdministrator)
         storePassword(m_session.database(), m_staff, m_new->text());
     else if (!storeFirstPassword(m_session.database(), m_new->text()))

@@ -18,7 +18,7 @@
 
 using namespace Qt::StringLiterals;
 
-User checkedLogin(Session &session, const QString &loginName, const QString &password)
+User checkedLogin(Session &session, const QString &loginName, const QString &password, const QString &window)
 {
     const Rows found = session.database().run(uR"(
         select z.*, exists (select from S_JueSe_UserList u where u.ZhyID = z.ZhyID and u.jsID = 'admin') as administrator
@@ -28,7 +28,7 @@ User checkedLogin(Session &session, const QString &loginName, const QString &pas
         throw LoginRefused(LoginRefused::Name, u"用户名填写错误,请重新输入用户名!"_s);
 
     const Rows::Row staff = found.first();
-    if (!passwordFits(staff.text(u"pass"), password, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
+    if (!passwordFits(session, { window, staff.text(u"LoginName") }, staff.text(u"pass"), password))
         throw LoginRefused(LoginRefused::Password, u"密码输入错误,请重新输入密码!"_s);
     if (isOldForm(staff.text(u"pass")))
         storePassword(session.database(), staff.text(u"ZhyID"), password);
@@ -204,7 +204,8 @@ void TFrmLogin::logIn()
     try {
         m_session.setUser(checkedLogin(m_session, m_name->text(), m_password->text()));
     } catch (const LoginRefused &refused) {
-        m_session.log(windowTitle(), u"登录失败: "_s + m_name->text().trimmed());
+        if (refused.field == LoginRefused::Name)
+            m_session.log(windowTitle(), u"登录失败: "_s + m_name->text().trimmed());
         return say(refused.text, refused.field == LoginRefused::Name ? m_name : m_password);
     }
     m_session.log(windowTitle(), u"登陆成功"_s);

@@ -19,7 +19,8 @@ struct LoginRefused : Refused
     }
     Field field;
 };
-User checkedLogin(Session &session, const QString &loginName, const QString &password);
+User checkedLogin(Session &session, const QString &loginName, const QString &password,
+    const QString &window = QStringLiteral("用户登录"));
 
 // A password for somebody who has proved to be entitled to set it.
 void storePassword(Database &database, const QString &staffId, const QString &password);

@@ -1,8 +1,11 @@
 #include "client/shell/Passwords.h"
 
+#include "client/shell/Session.h"
 #include "exchange/parcel/HexCipher.h"
 #include "platform/data/CodePage.h"
+#include "platform/widgets/Progress.h"
 
+#include <QDeadlineTimer>
 #include <QPasswordDigestor>
 #include <QRandomGenerator>
 #include <QStringList>
@@ -38,6 +41,14 @@ bool oldFormFits(const QString &stored, const QString &typed, const QString &key
     }
 }
 
+// Whoever mistypes doesn't notice it; four digits are safe from guessing.
+void letWait(int wrongBefore)
+{
+    const QDeadlineTimer end(std::chrono::seconds(qBound(0, wrongBefore - 2, 10)));
+    if (!end.hasExpired())
+        Progress(nullptr, u"多次输入错误，请稍候再试..."_s).waitFor([&end] { return end.hasExpired(); });
+}
+
 } // namespace
 
 QString storedPassword(const QString &password)
@@ -64,4 +75,22 @@ bool passwordFits(const QString &stored, const QString &typed, const QString &ol
         && isSame(
             hashed(password, QByteArray::fromBase64(parts[2].toLatin1()), qBound(1, parts[1].toInt(), 10'000'000)),
             parts[3].toLatin1());
+}
+
+bool passwordFits(const Session &session, const PasswordQuestion &asked, const QString &stored, const QString &typed)
+{
+    if (passwordFits(stored, typed, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
+        return true;
+    if (typed.trimmed().isEmpty())
+        return false;
+    const QString line = u"口令错误: "_s + asked.whose;
+    const QDateTime since = session.now().addSecs(-10 * 60);
+    const Rows wrong = session.database().run(uR"(
+        select count(*) from S_Logs where OperationDate >= :day and OperationDate || OperationTime > :since
+          and UserOperation = :line)"_s,
+        { { u"day"_s, since.toString(u"yyyy-MM-dd"_s) }, { u"since"_s, since.toString(u"yyyy-MM-ddHH:mm:ss"_s) },
+            { u"line"_s, line } });
+    session.log(asked.window, line);
+    letWait(wrong.first().value(0).toInt());
+    return false;
 }

@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void check(Session &session, FieldGroup &fields)
+void check(Session &session, const QString &window, FieldGroup &fields)
 {
     const auto refuse = [&fields](QStringView field, const QString &title, const QString &text) {
         fields.focus(*fields.field(field));
@@ -25,11 +25,11 @@ void check(Session &session, FieldGroup &fields)
     if (password.isEmpty())
         refuse(u"pass", u"口令输入提示!"_s, u"口令不能为空,请正确输入口令!"_s);
     const Rows staff = session.database().run(
-        u"select pass from S_Info_ZhiYuan where beactive = '是' "
+        u"select pass, LoginName from S_Info_ZhiYuan where beactive = '是' "
         "and isno_czy = '是' and ZhyName = :name and (:id = '' or ZhyID = :id) order by ZhyID limit 1"_s,
         { { u"name"_s, name }, { u"id"_s, session.user().id } });
     if (staff.isEmpty()
-        || !passwordFits(staff.first().text(u"pass"), password, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
+        || !passwordFits(session, { window, staff.first().text(u"LoginName") }, staff.first().text(u"pass"), password))
         refuse(u"pass", u"用户名输入提示!"_s, u"口令错误,请重新输入"_s);
 }
 
@@ -47,7 +47,7 @@ QString signature(QWidget *at, Session &session)
     static_cast<QLineEdit *>(fields.field(u"pass")->widget())->setEchoMode(QLineEdit::Password);
     fields.setText(u"ZhyName", session.user().name);
     dialog.content()->addWidget(form);
-    dialog.addConfirm(u"确  定(&Z)"_s, [&] { check(session, fields); });
+    dialog.addConfirm(u"确  定(&Z)"_s, [&] { check(session, dialog.windowTitle(), fields); });
     dialog.addCancel();
     dialog.resize(440, dialog.sizeHint().height());
     fields.focus(*fields.field(u"pass"));

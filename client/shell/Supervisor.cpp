@@ -20,7 +20,7 @@ namespace {
 }
 
 // Her name. Those of the fields are those of the columns.
-QString checked(Session &session, const QString &function, FieldGroup &fields, Leave kind)
+QString checked(Session &session, const QString &window, const QString &function, FieldGroup &fields, Leave kind)
 {
     const QString name = fields.text(u"LoginName"), password = fields.text(u"pass");
     if (name.isEmpty())
@@ -28,7 +28,7 @@ QString checked(Session &session, const QString &function, FieldGroup &fields, L
     if (password.isEmpty())
         refuse(fields, u"pass", u"口令不能为空，请重新输入"_s);
     const Rows found = session.database().run(uR"(
-        select s.ZhyID, s.ZhyName, s.pass, s.PermissionType, c.PermissionType as asks from S_Info_ZhiYuan s
+        select s.ZhyID, s.ZhyName, s.LoginName, s.pass, s.PermissionType, c.PermissionType as asks from S_Info_ZhiYuan s
         left join S_Info_ZhiYuan c on c.ZhyID = :cashier
         where lower(trim(s.LoginName)) = lower(trim(:name)) and s.beactive = '是' limit 1)"_s,
         { { u"name"_s, name }, { u"cashier"_s, session.user().id } });
@@ -37,7 +37,7 @@ QString checked(Session &session, const QString &function, FieldGroup &fields, L
         refuse(fields, u"LoginName", u"用户名不存在"_s);
     if (kind == Leave::Discount && staff.text(u"asks") == u"中药"_s && staff.text(u"PermissionType") != u"中药"_s)
         refuse(fields, u"LoginName", u"对不起,您没有中药权限,不能进行中药打折!"_s);
-    if (!passwordFits(staff.text(u"pass"), password, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
+    if (!passwordFits(session, { window, staff.text(u"LoginName") }, staff.text(u"pass"), password))
         refuse(fields, u"pass", u"口令错误，请重新输入!"_s);
 
     Session supervisor(session);
@@ -65,7 +65,7 @@ bool supervisorAllows(QWidget *at, Session &session, const QString &function, co
     dialog.content()->addWidget(form);
     dialog.addConfirm(u"确定(&Z)"_s, [&] {
         try {
-            session.log(title, u"%1 同意: %2"_s.arg(checked(session, function, form->fields(), kind), what));
+            session.log(title, u"%1 同意: %2"_s.arg(checked(session, title, function, form->fields(), kind), what));
         } catch (const Refused &refused) {
             session.log(title, u"%1 未通过: %2 %3"_s.arg(form->fields().text(u"LoginName"), what, refused.text));
             throw;

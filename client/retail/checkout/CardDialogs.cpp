@@ -154,7 +154,7 @@ private:
 
     void checkPassword()
     {
-        if (!asksPassword() || cardPasswordFits(m_session, m_card, m_password->fields().text(u"mima")))
+        if (!asksPassword() || cardPasswordFits(m_session, windowTitle(), m_card, m_password->fields().text(u"mima")))
             return;
         say(u"密码错误，请重新输入"_s);
         m_password->fields().setText(u"mima", {});

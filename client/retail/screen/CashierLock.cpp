@@ -37,9 +37,9 @@ public:
                     throw Refused();
                 return;
             }
-            const QString key = session.setting(u"系统信息"_s, u"职员密码密钥"_s);
             password->selectAll(); // what is typed next begins anew
-            if (!passwordFits(staff.first().text(u"pass"), password->text().trimmed(), key))
+            if (!passwordFits(session, { windowTitle(), session.user().loginName }, staff.first().text(u"pass"),
+                    password->text()))
                 throw Refused(u"口令错误，请重新输入"_s);
         });
         if (mayLeave)

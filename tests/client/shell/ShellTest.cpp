@@ -1,6 +1,7 @@
 #include "client/shell/BillRedisplay.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
+#include "client/shell/Passwords.h"
 #include "client/shell/ServerWatch.h"
 #include "client/shell/ShopCheck.h"
 #include "client/shell/SystemLog.h"
@@ -125,6 +126,20 @@ private slots:
             = shop.database().run(u"select pass from S_Info_ZhiYuan where LoginName = 'spy'"_s).first().text(u"pass");
         QVERIFY(stored.startsWith(u"pbkdf2"_s) && !stored.contains(u"secret"_s));
         QCOMPARE(checkedLogin(session, u"spy"_s, u"secret"_s).name, u"沈佩云"_s);
+    }
+
+    // Wherever it is asked.
+    void guessedPassword()
+    {
+        QElapsedTimer time;
+        for (int i = 0; i < 4; ++i) {
+            time.start();
+            QVERIFY(!passwordFits(session, { u"锁定工作站"_s, u"zrn"_s }, storedPassword(u"secret"_s), u"guess"_s));
+        }
+        QVERIFY(time.elapsed() >= 1000);
+        const Rows log = shop.database().run(u"select count(*) from S_Logs where RunModuleName = '锁定工作站' "
+                                             "and UserOperation = '口令错误: zrn'"_s);
+        QCOMPARE(log.first().value(0).toInt(), 4);
     }
 
     void loginByKeyboard()
