@@ -37,6 +37,7 @@ struct MasterListKind
     // Each may throw Refused.
     std::function<void()> beforeAdd = {};
     std::function<void(Dataset &row)> onNewRow = {}; // after the defaults that all tables have
+    std::function<QString(const Dataset &row)> needsLeave = {}; // what a supervisor has to allow
     std::function<void(const Dataset &row)> beforeStore = {}; // may ask: nothing is locked yet
     std::function<void(Dataset &row)> beforeSave = {};
     // A new row that has its numbers. More may be changed in the same transaction; what comes back is told to the user.

@@ -243,12 +243,24 @@ void MasterTable::refuseRates(const Dataset &row) const
 }
 
 // The tills ask nobody any more about a discount that stands on a card.
-void MasterTable::checkLowestRate(const Dataset &row) const
+QString MasterTable::lowRate(const Dataset &row) const
 {
-    if (const QString rate = u"koul"_s; ratesAtTills(name()).contains(rate) && !row.text(rate).isEmpty()
-        && row.number(rate) < lowestRate(m_session) && changesRate(row, rate))
+    const QString rate = u"koul"_s;
+    const bool isLow = ratesAtTills(name()).contains(rate) && !row.text(rate).isEmpty()
+        && row.number(rate) < lowestRate(m_session) && changesRate(row, rate);
+    return isLow ? u"折扣率 "_s + row.text(rate) : QString();
+}
+
+// Once for all that a save needs it for.
+void MasterTable::askForLeave(const Dataset &row) const
+{
+    const QString rate = lowRate(row);
+    QStringList what{ rate, m_kind.needsLeave ? m_kind.needsLeave(row) : QString() };
+    what.removeAll(QString());
+    if (!what.isEmpty())
         needSupervisor(QApplication::activeWindow(), m_session, u"Ls_Pos"_s,
-            u"%1 %2 折扣率 %3"_s.arg(row.text(m_code), row.text(m_name), row.text(rate)), Leave::Discount);
+            u"%1 %2 %3"_s.arg(row.text(m_code), row.text(m_name), what.join(u'、')),
+            rate.isEmpty() ? Leave::Anything : Leave::Discount);
 }
 
 QString MasterTable::codeFor(const MasterClass &to) const
@@ -276,7 +288,7 @@ QString MasterTable::store(Dataset &row)
 {
     m_placeholders = {};
     m_notice.clear();
-    checkLowestRate(row);
+    askForLeave(row);
     if (m_kind.beforeStore)
         m_kind.beforeStore(row);
     const bool isNew = row.state() == Dataset::State::Insert;

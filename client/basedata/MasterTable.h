@@ -58,7 +58,8 @@ private:
     void refuseUsedCode(const Dataset &row) const;
     bool changesRate(const Dataset &row, const QString &rate) const;
     void refuseRates(const Dataset &row) const;
-    void checkLowestRate(const Dataset &row) const;
+    QString lowRate(const Dataset &row) const;
+    void askForLeave(const Dataset &row) const;
     QString codeFor(const MasterClass &to) const;
     QString codeOfDeleted() const;
 

@@ -31,14 +31,13 @@ QString whatIsOnIt(const Session &session, const Dataset &card)
 }
 
 // Whoever takes the question for its password from a card can spend what is on it.
-void checkPasswordStays(Session &session, const Dataset &card)
+QString losesPassword(const Session &session, const Dataset &card)
 {
-    if (!card.isYes(u"AskPassword")
+    const bool loses = !card.isYes(u"AskPassword")
         && !session.database()
                 .run(u"select from Base_Info_Card where CardID = :CardID and AskPassword = '是'"_s, card.values())
-                .isEmpty())
-        needSupervisor(
-            QApplication::activeWindow(), session, u"Ls_Pos"_s, u"取消会员卡 %1 的密码"_s.arg(card.text(u"CardCode")));
+                .isEmpty();
+    return loses ? u"取消会员卡密码"_s : QString();
 }
 
 } // namespace
@@ -50,7 +49,7 @@ MasterListKind memberCards(Session &session)
         .codes = MasterListKind::Codes::AtOnce,
         .followsRow = true,
         .dialogTitle = u"卡信息快速录入维护"_s,
-        .beforeStore = [&session](const Dataset &card) { checkPasswordStays(session, card); },
+        .needsLeave = [&session](const Dataset &card) { return losesPassword(session, card); },
         .alsoAdd = [&session](const QString &id) { givePassword(session, id); },
         .beforeDelete =
             [&session](const Dataset &card) {

@@ -24,6 +24,7 @@
 #include <QAction>
 #include <QClipboard>
 #include <QDir>
+#include <QLabel>
 #include <QSemaphore>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -175,8 +176,15 @@ private slots:
         card.open(u"select * from Base_Info_Card where CardCode = '7WWW00001'"_s);
         card.set(u"koul", 80);
         cards.store(card);
-        card.set(u"koul", 1);
-        const Answer supervisor(u"高级口令认证"_s, u"Esc"_s);
+        shop.database().run(u"update Base_Info_Card set AskPassword = '是' where CardCode = '7WWW00001'"_s);
+        card.set({ { u"koul"_s, 1 }, { u"AskPassword"_s, u"否"_s } });
+        const Answer supervisor(u"高级口令认证"_s, [] {
+            const auto labels = dialog()->findChildren<QLabel *>();
+            QVERIFY(std::ranges::any_of(labels, [](const QLabel *label) {
+                return label->text().endsWith(u"折扣率 1、取消会员卡密码"_s); // she is asked once
+            }));
+            press(u"Esc"_s);
+        });
         QVERIFY_THROWS_EXCEPTION(Refused, cards.store(card));
     }
 
