@@ -11,6 +11,7 @@
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
+#include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
 
 #include <QAction>
@@ -100,7 +101,7 @@ void Tdj_design_frm::save()
     }
     showSaved(number);
     Tdj_exit_frm next(this, m_document, m_grid);
-    if (WhatNext(next.exec()) == WhatNext::New)
+    if (WhatNext(answerOf(&next)) == WhatNext::New)
         return startAnew();
     m_document.discard();
     close();

@@ -74,7 +74,7 @@ bool supervisorAllows(QWidget *at, Session &session, const QString &function, co
     dialog.addCancel();
     dialog.resize(400, dialog.layout()->totalHeightForWidth(400)); // with all that is asked
     form->fields().focusFirst();
-    return dialog.exec() == QDialog::Accepted;
+    return answerOf(&dialog) == QDialog::Accepted;
 }
 
 bool mayTakeBack(QWidget *at, Session &session, const QString &function, const QString &what)

@@ -34,12 +34,6 @@ void WhatNextDialog::reject()
         m_escape->click();
 }
 
-void WhatNextDialog::done(int result)
-{
-    QDialog::done(result);
-    wakeBelow(this);
-}
-
 WhatNext askWhatNext(QWidget *at, Report report, const QString &title)
 {
     WhatNextDialog dialog(at, title);
@@ -49,5 +43,5 @@ WhatNext askWhatNext(QWidget *at, Report report, const QString &title)
     dialog.add(u"退出单据(&X)"_s, [&] { dialog.leave(WhatNext::Leave); });
     print->setDefault(true);
     print->setFocus();
-    return WhatNext(dialog.exec());
+    return WhatNext(answerOf(&dialog));
 }

@@ -20,7 +20,6 @@ public:
 
 protected:
     void reject() override; // one of the two must be chosen
-    void done(int result) override;
 
 private:
     QPushButton *m_escape = nullptr;

@@ -224,18 +224,6 @@ private:
     QHBoxLayout *m_buttons;
 };
 
-// Runs the box. It belongs to a window that may be closed meanwhile, and takes the box with it.
-int answerOf(QPointer<MessageBox> box)
-{
-    KeptKeys *const before = KeptKeys::typedSoFar(); // and no answer
-    const int answer = box ? box->exec() : QDialog::Rejected;
-    if (box)
-        wakeBelow(box);
-    delete box;
-    KeptKeys::drop(before);
-    return answer;
-}
-
 struct Waiting
 {
     QPointer<QWidget> at;
@@ -267,6 +255,16 @@ void showWaiting()
 
 } // namespace
 
+int answerOf(const QPointer<QDialog> &box)
+{
+    KeptKeys *const before = KeptKeys::typedSoFar();
+    const int answer = box ? box->exec() : QDialog::Rejected;
+    if (box)
+        wakeBelow(box);
+    KeptKeys::drop(before);
+    return answer;
+}
+
 void takeLetters(QDialog *box)
 {
     keepScansFrom(box);
@@ -287,19 +285,21 @@ void setMessageTitle(const QString &title) { defaultTitle() = title; }
 
 void tell(QWidget *at, const QString &text, Sign sign, const QString &title)
 {
-    auto *box = new MessageBox(at, text, sign, title);
+    const QPointer<MessageBox> box = new MessageBox(at, text, sign, title);
     box->addButton(u"确定(&O)"_s, QDialog::Accepted, true);
-    answerOf(box);
+    answerOf(box.data());
+    delete box;
 }
 
 std::optional<bool> askOrLeave(QWidget *at, const QString &text, const Question &question)
 {
     enum { No = QDialog::Accepted + 1 };
     const bool yesNo = question.buttons == Question::YesNo;
-    auto *box = new MessageBox(at, text, question.sign, question.title);
+    const QPointer<MessageBox> box = new MessageBox(at, text, question.sign, question.title);
     box->addButton(yesNo ? u"是(&Y)"_s : u"确定(&O)"_s, QDialog::Accepted, question.yesIsDefault);
     box->addButton(yesNo ? u"否(&N)"_s : u"取消(&X)"_s, No, !question.yesIsDefault);
-    const int answer = answerOf(box);
+    const int answer = answerOf(box.data());
+    delete box;
     return answer == QDialog::Rejected ? std::nullopt : std::optional(answer == QDialog::Accepted);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QString>
 #include <optional>
 
@@ -31,6 +32,10 @@ std::optional<bool> askOrLeave(QWidget *at, const QString &text, const Question 
 // hands over its value. What follows from the same event isn't shown again. Then the focus returns to `back`.
 void tellSoon(
     QWidget *at, const QString &text, QWidget *back = nullptr, Sign sign = Sign::Warning, const QString &title = {});
+
+// Runs a dialog that nobody has asked for, or that comes after a wait: what was typed before anybody could see it is no
+// answer, and arrives at the window below afterwards.
+int answerOf(const QPointer<QDialog> &box);
 
 // For a box in which nothing is typed: the letter in a caption works without Alt too, and no code is an answer.
 void takeLetters(QDialog *box);

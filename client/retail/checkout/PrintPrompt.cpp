@@ -2,6 +2,7 @@
 
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -29,6 +30,6 @@ PrintAnswer askToPrint(QWidget *at, const QString &usual, bool hasDoses)
         add(u"打印一批"_s, PrintAnswer::Batch);
     proposed->setDefault(true);
     proposed->setFocus();
-    dialog.exec();
+    answerOf(&dialog);
     return answer;
 }

@@ -4,6 +4,7 @@
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 #include "platform/widgets/Scans.h"
 
 #include <QLabel>
@@ -41,5 +42,5 @@ std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known)
     dialog.keepTyped(form->fields());
     dialog.resize(460, dialog.sizeHint().height());
     form->fields().focusFirst();
-    return dialog.exec() == QDialog::Accepted ? std::optional(buyer) : std::nullopt;
+    return answerOf(&dialog) == QDialog::Accepted ? std::optional(buyer) : std::nullopt;
 }

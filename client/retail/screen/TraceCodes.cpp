@@ -8,6 +8,7 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 #include "platform/widgets/Scans.h"
 
 #include <QLabel>
@@ -182,6 +183,6 @@ void remindOfTraceCodes(BillScreen &screen)
         look::makeLabel(u"发现有药品没有扫描录入<码上放心追溯码>\n请确认是否重新扫码?"_s, look::Text::Message));
     dialog.addConfirm(u"重新扫码"_s)->setFocus();
     dialog.addCancel(u"不扫结账"_s);
-    if (dialog.exec() == QDialog::Accepted)
+    if (answerOf(&dialog) == QDialog::Accepted)
         scanTraceCodes(screen);
 }

@@ -28,6 +28,7 @@ private slots:
     void oneMessageForOneEvent();
     void scansArriveAfterwards();
     void keptScanOpensTheNextBox();
+    void scannedRightBefore_data();
     void scannedRightBefore();
     void dialogsOverATill_data();
     void dialogsOverATill();
@@ -179,9 +180,22 @@ void MessageTest::keptScanOpensTheNextBox()
     tell(&code, u"库存不足"_s);
 }
 
+void MessageTest::scannedRightBefore_data()
+{
+    QTest::addColumn<std::function<void(QWidget *)>>("open");
+    const auto row = [](const char *name, const std::function<void(QWidget *)> &open) { QTest::newRow(name) << open; };
+    row("message", [](QWidget *at) { tell(at, u"库存不足"_s); });
+    row("dialog after a wait", [](QWidget *at) {
+        Dialog dialog(at, u"库存不足"_s);
+        dialog.addConfirm();
+        answerOf(&dialog);
+    });
+}
+
 // The program was busy, and looks at it only now.
 void MessageTest::scannedRightBefore()
 {
+    QFETCH(const std::function<void(QWidget *)>, open);
     QLineEdit code;
     code.show();
     QVERIFY(QTest::qWaitForWindowActive(&code));
@@ -195,7 +209,7 @@ void MessageTest::scannedRightBefore()
         QTest::qWait(200);
         press(u"Return"_s);
     });
-    tell(&code, u"库存不足"_s);
+    open(&code);
     QTRY_COMPARE(code.text(), u"6900000010205"_s);
 }
 
