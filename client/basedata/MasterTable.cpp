@@ -1,6 +1,7 @@
 #include "client/basedata/MasterTable.h"
 
 #include "client/basedata/tables/Deleted.h"
+#include "client/shell/ChangeNote.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/LowestRate.h"
 #include "client/shell/Rights.h"
@@ -292,12 +293,15 @@ QString MasterTable::store(Dataset &row)
     if (m_kind.beforeStore)
         m_kind.beforeStore(row);
     const bool isNew = row.state() == Dataset::State::Insert;
+    const QString changes = changeNote(m_session, name(), row.changes());
     try {
         row.post([&] {
             if (isNew && m_kind.alsoAdd)
                 m_kind.alsoAdd(row.text(m_key));
         });
-        m_session.log(caption(), u"%1: %2 %3"_s.arg(isNew ? u"增加"_s : u"修改"_s, row.text(m_code), row.text(m_name)));
+        m_session.log(caption(),
+            u"%1: %2 %3 %4"_s.arg(isNew ? u"增加"_s : u"修改"_s, row.text(m_code), row.text(m_name), changes)
+                .trimmed());
     } catch (...) {
         if (row.isEditing()) // others may get the numbers now
             row.set(m_placeholders);

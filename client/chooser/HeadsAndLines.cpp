@@ -1,6 +1,7 @@
 #include "client/chooser/HeadsAndLines.h"
 
 #include "client/definitions/Scheme.h"
+#include "client/shell/ChangeNote.h"
 #include "client/shell/GoodsNote.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
@@ -306,6 +307,12 @@ void HeadsAndLines::prepareTyping()
     m_lineRows.beforePost = [this] {
         if (m_kind.beforeLine)
             m_kind.beforeLine(m_lineRows);
+        m_changes = changeNote(m_session, m_kind.typedInto, m_lineRows.changes());
+    };
+    m_lineRows.afterPost = [this] {
+        if (!m_changes.isEmpty())
+            m_session.log(m_kind.title,
+                u"修改: %1 %2 %3"_s.arg(m_lineRows.text(m_kind.key), m_lineRows.text(u"spmch"), m_changes));
     };
 }
 

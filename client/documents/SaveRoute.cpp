@@ -1,5 +1,6 @@
 #include "client/documents/SaveRoute.h"
 
+#include "client/documents/ChangedDocument.h"
 #include "client/documents/SavedDocuments.h"
 #include "client/documents/Signatures.h"
 #include "client/documents/Verdict.h"
@@ -254,6 +255,9 @@ void SaveRoute::checkChangedAlone()
 QString SaveRoute::store()
 {
     QString number;
+    std::optional<ChangedDocument> changed;
+    if (!m_document.replaced.isEmpty())
+        changed.emplace(m_session, m_definition.type(), m_document.replaced);
     m_database.transaction([&] {
         checkChangedAlone();
         const Values document = ofDocument({ { u"djlx"_s, m_definition.type() }, { u"fdbs"_s, m_session.branch().id },
@@ -268,5 +272,7 @@ QString SaveRoute::store()
                     document } });
         number = stored.first().first().text(u"djbh");
     });
+    if (changed)
+        changed->log();
     return number;
 }

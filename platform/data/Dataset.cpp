@@ -685,6 +685,17 @@ Dataset::State Dataset::state() const { return d->state; }
 
 bool Dataset::isTouched() const { return d->touched; }
 
+QList<Dataset::Change> Dataset::changes() const
+{
+    QList<Change> changes;
+    for (int i = 0; d->state == State::Edit && i < d->before.size(); ++i)
+        if (const Change change{
+                columns().at(i).name, serverWords(columns().at(i).kind, d->before.at(i)), d->store.text(d->row(), i) };
+            change.before != change.now)
+            changes += change;
+    return changes;
+}
+
 void Dataset::allowChanges() const
 {
     if (d->readOnly)

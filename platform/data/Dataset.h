@@ -108,6 +108,12 @@ public:
     State state() const;
     bool isEditing() const { return state() != State::Browse; }
     bool isTouched() const; // changed since it was opened; defaults of a new row don't count
+    // What post() would change of a row that is stored already, as people read it.
+    struct Change
+    {
+        QString column, before, now;
+    };
+    QList<Change> changes() const;
     void append(); // stores what is pending first; leaves no row when onNewRow refuses
     void edit();
     // Asks everybody who shows the row for what is typed, then stores it. `also` does more in the same transaction:

@@ -156,8 +156,12 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, second.save());
         KeyedDocument changed(session, u"616"_s);
         changed.command(u"kpdanjuxg"_s);
+        changed.type(u"YW_Opinion"_s, u"不同意"_s);
         changed.head.wanted(u"YW_Signature"_s);
         changed.save();
+        const QString log
+            = run(u"select UserOperation from S_Logs order by RowID desc limit 1"_s).first().text(u"UserOperation");
+        QVERIFY2(log.contains(u"“同意”改为“不同意”"), qPrintable(log)); // an inspector asks who it was
         QVERIFY_THROWS_EXCEPTION(Refused, second.save());
         run(u"delete from GSP_ShouYingYaoPin_YeWuShenHe where djbh = :number"_s, approval);
         second.save();

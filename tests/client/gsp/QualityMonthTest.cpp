@@ -108,6 +108,8 @@ private slots:
         const Answer saved(u"保存成功!"_s);
         press(u"Alt+S"_s);
         QCOMPARE(value(u"select count(*) from GSP_chlyh_mxls where ZhiLiangZhuangKuang = '质量正常'"_s), u"1"_s);
+        const QString log = value(u"select UserOperation from S_Logs where UserOperation like '修改%'"_s);
+        QVERIFY2(log.endsWith(u"质量状况“”改为“质量正常”"), qPrintable(log));
         picture(records.get(), u"records"_s);
 
         press(u"Alt+G"_s);
