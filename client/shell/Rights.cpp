@@ -7,7 +7,8 @@ using namespace Qt::StringLiterals;
 static bool isAdministrator(const Session &session, const QString &staffId)
 {
     return !session.database()
-                .recall(u"select from S_JueSe_UserList where ZhyID = :staff and jsID = 'admin'"_s,
+                .recall(u"select from S_JueSe_UserList join S_Info_ZhiYuan using (ZhyID) "
+                        "where ZhyID = :staff and jsID = 'admin' and beactive = '是'"_s,
                     { { u"staff"_s, staffId } })
                 .isEmpty();
 }
@@ -20,8 +21,9 @@ bool hasInMenu(const Session &session, const QString &function)
         || !session.database()
                 .recall(uR"(
         select from S_MainMenu m join S_PermissionMenu p using (ID) join S_JueSe_QuanXianList r using (qxID)
-        join S_JueSe_UserList u using (jsID) left join S_FunctionModuleList f on f.gnbh = m.gnbh
-        where :function in (m.gnbh, f.RunPara) and u.ZhyID = :user limit 1)"_s,
+        join S_JueSe_UserList u using (jsID) join S_Info_ZhiYuan z using (ZhyID)
+        left join S_FunctionModuleList f on f.gnbh = m.gnbh
+        where :function in (m.gnbh, f.RunPara) and z.ZhyID = :user and z.beactive = '是' limit 1)"_s,
                     { { u"function"_s, function }, { u"user"_s, session.user().id } })
                 .isEmpty();
 }

@@ -142,10 +142,11 @@ QStringList Session::operationCodes(const QString &function) const
     const Rows rows = m_database.recall(uR"(
         select distinct f.gnbh as function, trim(c.CaoZuoCode) collate "C" as code
         from S_Info_CaoZuo c join S_Info_gnbhVSCaoZuo f using (CaoZuoID)
-        where exists (select from S_JueSe_UserList u where u.ZhyID = :user and u.jsID = 'admin')
-           or exists (select from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
-                      join S_PermissionList_gnbh_CaoZuo p using (qxID)
-                      where u.ZhyID = :user and p.gnbh = f.gnbh and p.CaoZuoID = c.CaoZuoID)
+        where exists (select from S_Info_ZhiYuan z where z.ZhyID = :user and z.beactive = '是') -- who has left may nothing
+          and (exists (select from S_JueSe_UserList u where u.ZhyID = :user and u.jsID = 'admin')
+               or exists (select from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
+                          join S_PermissionList_gnbh_CaoZuo p using (qxID)
+                          where u.ZhyID = :user and p.gnbh = f.gnbh and p.CaoZuoID = c.CaoZuoID))
         order by 2)"_s,
         { { u"user"_s, m_user.id } });
     QStringList codes;

@@ -1,3 +1,4 @@
+#include "client/shell/Rights.h"
 #include "client/ServerLogin.h"
 #include "client/ShopDatabase.h"
 #include "client/Windows.h"
@@ -252,6 +253,11 @@ private slots:
         till.reset();
         for (const QString &operation : { u"20004"_s, u"20009"_s })
             mayAlso(operation, u"Ls_Pos"_s);
+        const QString state = u"update S_Info_ZhiYuan set beactive = '%1' where ZhyID = '%2'"_s;
+        QVERIFY(session.mayDo(u"Ls_Pos"_s, u"20004"_s));
+        shop.database().run(state.arg(u"清"_s, session.user().id)); // she has left the shop, and a till is open
+        QVERIFY(!session.mayDo(u"Ls_Pos"_s, u"20004"_s) && !hasInMenu(session, u"Ls_Pos"_s));
+        shop.database().run(state.arg(u"是"_s, session.user().id));
 
         const QString topUp = u"FrmCardValueManage"_s;
         mayOpen(topUp);
