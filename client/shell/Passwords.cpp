@@ -81,8 +81,11 @@ bool passwordFits(const Session &session, const PasswordQuestion &asked, const Q
 {
     if (passwordFits(stored, typed, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
         return true;
-    if (typed.trimmed().isEmpty())
+    static QString lastGuess;
+    const QString guess = asked.whose + u'\n' + typed;
+    if (typed.trimmed().isEmpty() || guess == lastGuess) // an impatient Enter is no new one
         return false;
+    lastGuess = guess;
     const QString line = u"口令错误: "_s + asked.whose;
     const QDateTime since = session.now().addSecs(-10 * 60);
     const Rows wrong = session.database().run(uR"(

@@ -132,9 +132,9 @@ private slots:
     void guessedPassword()
     {
         QElapsedTimer time;
-        for (int i = 0; i < 4; ++i) {
+        for (const QString &guess : { u"1"_s, u"1"_s, u"2"_s, u"3"_s, u"4"_s }) { // Enter once more is no new guess
             time.start();
-            QVERIFY(!passwordFits(session, { u"锁定工作站"_s, u"zrn"_s }, storedPassword(u"secret"_s), u"guess"_s));
+            QVERIFY(!passwordFits(session, { u"锁定工作站"_s, u"zrn"_s }, storedPassword(u"secret"_s), guess));
         }
         QVERIFY(time.elapsed() >= 1000);
         const Rows log = shop.database().run(u"select count(*) from S_Logs where RunModuleName = '锁定工作站' "

@@ -3,10 +3,12 @@
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Progress.h"
 #include "platform/widgets/Scans.h"
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
@@ -185,7 +187,15 @@ void MessageTest::scannedRightBefore_data()
     QTest::addColumn<std::function<void(QWidget *)>>("open");
     const auto row = [](const char *name, const std::function<void(QWidget *)> &open) { QTest::newRow(name) << open; };
     row("message", [](QWidget *at) { tell(at, u"库存不足"_s); });
-    row("dialog after a wait", [](QWidget *at) {
+    row("message after a wait", [](QWidget *at) {
+        {
+            QElapsedTimer time;
+            time.start();
+            Progress(at, u"正在保存..."_s).waitFor([&time] { return time.elapsed() > 200; });
+        }
+        tell(at, u"库存不足"_s);
+    });
+    row("dialog that nobody has asked for", [](QWidget *at) {
         Dialog dialog(at, u"库存不足"_s);
         dialog.addConfirm();
         answerOf(&dialog);
