@@ -180,6 +180,8 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
     const Agreed agreed{
         .article = article, .pieces = hundredths(rows.number(u"shl")), .price = price - dice.upTo(int(price / 2))
     };
+    if (agreed.price == hundredths(rows.number(u"dj"))) // nothing to agree on
+        return false;
     till.lines.discount(amount(agreed.price));
     if (!till.maySellForLess && agreed.pieces > 0 // what comes back may bring less
         && 5 * agreed.price < 4 * shop.world.tags.value(article).price)
