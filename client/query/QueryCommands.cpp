@@ -123,6 +123,7 @@ Report QueryWindow::report(bool isDesigned)
                 note += each.title + u'：' + formatted(list->rows->value(each.field), each.format);
     if (printed.above && (page.title.isEmpty() || !printed.above->text().endsWith(page.title)))
         note.prepend(printed.above->text());
+    note += printed.kind->note;
     note.removeAll(QString());
     report.addRows(u"rows"_s, *printed.grid, titleOf(m_kind, m_pages->currentIndex()), note.join(u"　"_s));
     for (const std::unique_ptr<List> &list : m_lists)

@@ -33,6 +33,7 @@ struct QueryList
     KeptLayout layout;
     QList<GridColumn> columns = {}; // until somebody arranges them
     QString title = {};
+    QString note = {}; // below the rows, and on paper: what else must be known of their figures
     bool follows = false; // the current row of the list before it: :spid is its column, :hz_rq the box rq
     Place place = Below;
     int height = 0; // in rows; 0: shares what is left

@@ -5,6 +5,7 @@
 #include "client/shell/GoodsScan.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "client/shell/TaxNote.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/FinderStrip.h"
 #include "platform/widgets/Grid.h"
@@ -57,24 +58,32 @@ QString nameOfRow(const Grid &grid)
     return words.join(u' ');
 }
 
-// Also below what only queries have: debts by age, the stock of yesterday and today.
+// Also below what only queries have, as debts by age.
 void showSums(Grid &grid)
 {
-    static const QStringList amounts = u"yshye yfye xsyfkye cgyfkye zl30 zl60 zl90 zl91 zrjcje jrjcje"_s.split(u' ');
-    static const QStringList quantities{ u"zrjcsl"_s, u"jrjcshl"_s };
+    static const QStringList amounts = u"yshye yfye xsyfkye cgyfkye zl30 zl60 zl90 zl91"_s.split(u' ');
     SetGridSumFooters(grid);
     const bool hasClaimsAndDebts = grid.dataset()->has(u"yshye") && grid.dataset()->has(u"yfye");
     QList<GridColumn> columns = grid.columns();
     for (GridColumn &column : columns) {
-        const bool isAmount = amounts.contains(column.field, Qt::CaseInsensitive);
-        if (isAmount)
+        if (amounts.contains(column.field, Qt::CaseInsensitive)) {
             column.format = u"0.00"_s;
-        if (isAmount || quantities.contains(column.field, Qt::CaseInsensitive))
             column.footer = GridColumn::Footer::Sum;
+        }
         if (hasClaimsAndDebts && (column.field == u"hsje" || column.field == u"yisfje"))
             column.footer = GridColumn::Footer::None; // of both together
     }
     grid.setColumns(columns);
+}
+
+// Whose figures they are stays in sight, where the names come first.
+void freezeNames(Grid &grid)
+{
+    static const QStringList names{ u"spmch"_s, u"dwmch"_s, u"huowname"_s };
+    const QList<GridColumn> columns = grid.columns();
+    for (int column = 0; column < qMin(2, columns.size()); ++column)
+        if (names.contains(columns.at(column).field))
+            grid.freezeTo(columns.at(column).field);
 }
 
 bool looksForGoods(const QueryBox &box)
@@ -368,6 +377,7 @@ QWidget *QueryWindow::makeList(List &list)
         QList<Total> totals;
         for (const GridColumn &each : list.kind->columns)
             totals += { each.field, each.title, each.format };
+        list.above->setText(list.above->text() + u"　"_s + taxNote(list.kind->columns));
         column->addWidget(list.figures = new TotalsPanel(totals));
         return panel;
     }
@@ -384,6 +394,7 @@ void QueryWindow::makeGrid(List &list)
     list.grid = new Grid;
     list.grid->setReadOnly(list.kind->table.isEmpty());
     list.grid->setFooter(true);
+    list.grid->setFooterNote(list.kind->note);
     list.grid->setAlwaysMarked(true);
     list.grid->setDataset(list.rows);
     if (!list.kind->columns.isEmpty())
@@ -593,6 +604,7 @@ bool QueryWindow::layOut(List &list)
         try {
             applyLayout(*list.grid, m_session, list.kind->layout);
             showSums(*list.grid);
+            freezeNames(*list.grid);
         } catch (...) {
             list.rows->close();
             tellFailure(list, std::current_exception());

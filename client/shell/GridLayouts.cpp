@@ -2,6 +2,7 @@
 
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "client/shell/TaxNote.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
@@ -271,6 +272,7 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
         column.visible = column.visible && !withheld.contains(column.field, Qt::CaseInsensitive);
     }
     grid.setColumns(columns);
+    grid.setRemark(taxNote(columns));
     grid.setProperty("withheld", withheld);
     grid.setProperty("shop", session.branch().company);
 }

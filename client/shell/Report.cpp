@@ -11,6 +11,7 @@
 #include "platform/reports/ReportDesigner.h"
 #include "platform/reports/ReportPreview.h"
 #include "platform/widgets/FileChoice.h"
+#include "platform/widgets/Grid.h"
 #include "platform/widgets/Progress.h"
 
 #include <QDir>
@@ -42,7 +43,9 @@ Report::Report(Session &session, const ReportFolder &templates)
 
 void Report::addRows(const QString &name, const Grid &grid, const QString &title, const QString &note)
 {
-    data.sources += { name, title, rowsOf(grid), note };
+    QStringList notes{ note, grid.remark() };
+    notes.removeAll(QString());
+    data.sources += { name, title, rowsOf(grid), notes.join(u"　"_s) };
 }
 
 bool Report::preview(QWidget *at)

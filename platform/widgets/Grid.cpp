@@ -381,7 +381,23 @@ void Grid::setAlwaysMarked(bool always)
 
 void Grid::setFooter(bool shown) { m_footer->setVisible(shown); }
 
-void Grid::setFooterNote(const QString &text) { m_footer->setNote(text); }
+void Grid::setFooterNote(const QString &text)
+{
+    m_footerNote = text;
+    showNotes();
+}
+
+void Grid::setRemark(const QString &text)
+{
+    m_remark = text;
+    showNotes();
+}
+
+void Grid::showNotes()
+{
+    const bool hasBoth = !m_remark.isEmpty() && !m_footerNote.isEmpty();
+    m_footer->setNote(m_remark + (hasBoth ? u"　"_s : QString()) + m_footerNote);
+}
 
 void Grid::paintAhead() { m_view->paintAhead(); }
 

@@ -84,6 +84,9 @@ public:
     QString emptyText() const { return m_emptyText; }
     void setFooter(bool shown);
     void setFooterNote(const QString &text); // at its right end
+    // What figures mean that their titles don't say: before that note, and on paper.
+    void setRemark(const QString &text);
+    QString remark() const { return m_remark; }
 
     // Shows at once what has changed in this window, while the server works and no events go on. The current row looks
     // as when it is left, since that comes next.
@@ -120,6 +123,7 @@ private:
     bool enter(int row, int column, const QVariant &typed);
     void sortBy(int column, bool besides);
     void openFinder();
+    void showNotes();
 
     GridModel *m_model;
     GridView *m_view;
@@ -135,4 +139,5 @@ private:
     bool m_postsWhenLeft = true;
     bool m_numbersInSight = false;
     QString m_emptyText;
+    QString m_remark, m_footerNote;
 };

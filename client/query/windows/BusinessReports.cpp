@@ -1,7 +1,5 @@
-#include "client/query/QueryWindow.h"
 #include "client/query/windows/Queries.h"
 #include "client/shell/Session.h"
-#include "platform/widgets/Grid.h"
 
 using namespace Qt::StringLiterals;
 
@@ -15,16 +13,16 @@ struct BusinessReport
     QString note = {}; // why another one has other sums
 };
 
-// Receipts and price corrections aren't sales.
+// Receipts, moves and corrected purchase prices aren't sales.
 const QString soldFrom = uR"(
     select g.spbh, g.spmch, g.shpgg, g.dw, sum(k.chkshl) as chkshl, sum(k.chkje) as chkje, sum(k.xshe) as xshe,
            sum(k.ml) as ml, g.shpchd
     from splsk k join spkfk g on g.spid = k.spid
     where left(k.djbh, 3) not in (select djbs from trades where side = 'yfye') and k.djbh not like 'NE%' and %1
+      and (k.chkshl, k.chkje, k.xshe) <> (0, 0, 0)
     group by g.spid order by g.spbh)"_s;
 const QString today = u"k.rq = :today"_s, thisMonth = u"k.yjzh = '否'"_s;
-const QString ofSalesOnly = u"成本不含已售商品补退的进价，进销存报表含"_s,
-              ofAll = u"只列有进出的商品，出库含已售商品补退的进价"_s;
+const QString ofSalesOnly = u"成本不含采购退补价，进销存报表含"_s, ofAll = u"只列有进出的商品，出库含采购退补价"_s;
 
 // What was there before, what came and went since, and what is there now.
 const QString flowOf = uR"(
@@ -43,7 +41,8 @@ const QList<BusinessReport> &reports()
         { u"jczc_drxsebb"_s, u"当日销售额报表"_s, uR"(
             select g.spbh, g.spmch, g.shpgg, g.dw, sum(k.chkshl) as chkshl, sum(k.xshe) as xshe, g.shpchd
             from splsk k join spkfk g on g.spid = k.spid
-            where left(k.djbh, 3) in (select djbs from trades where side = 'yshye') and k.rq = :today group by g.spid order by g.spbh)"_s },
+            where left(k.djbh, 3) in (select djbs from trades where side = 'yshye') and k.rq = :today group by g.spid order by g.spbh)"_s,
+            u"收银的含税金额见零售监控"_s },
         { u"jczc_drcblrb"_s, u"当日成本利润表"_s, soldFrom.arg(today), ofSalesOnly },
         { u"jczc_drjxcbb"_s, u"当日进销存报表"_s, flowOf.arg(today, u"zrjcsl", u"zrjcje", u"jrjcshl", u"jrjcje"),
             ofAll },
@@ -71,11 +70,11 @@ QueryKind businessReport(const QString &name)
     const auto report = std::find_if(
         reports().cbegin(), reports().cend(), [&](const BusinessReport &each) { return each.name + ofModule == name; });
     return { .title = report->title,
-        .pages
-        = { { .lists = { { .statement = report->statement, .layout = { KeptLayout::OwnColumns, report->name } } } } },
+        .pages = { { .lists = { { .statement = report->statement,
+                         .layout = { KeptLayout::OwnColumns, report->name },
+                         .note = report->note } } } },
         .commands = { { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },
             { .caption = u"设置网格宽度"_s, .name = u"columns"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
             { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
-        .runsAtOnce = true,
-        .onOpened = [note = report->note](QueryWindow &window) { window.grid().setFooterNote(note); } };
+        .runsAtOnce = true };
 }

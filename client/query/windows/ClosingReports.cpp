@@ -14,7 +14,11 @@ const QString money = u"0.00"_s;
 
 GridColumn summed(const QString &field, const QString &title, const QString &format = money)
 {
-    return { .field = field, .title = title, .width = 90, .format = format, .footer = GridColumn::Footer::Sum };
+    return { .field = field,
+        .title = title,
+        .width = format == money ? 80 : 60,
+        .format = format,
+        .footer = GridColumn::Footer::Sum };
 }
 
 // What was there, came, went and is left. Locations as a whole have no prices.
@@ -24,14 +28,14 @@ QList<GridColumn> movements(const QList<GridColumn> &of, bool hasPrices)
     QList<GridColumn> columns = of;
     columns += summed(u"shqjzhshl"_s, u"上期结转|数量"_s, counted);
     if (hasPrices)
-        columns += { u"shqjzdj"_s, u"上期结转|单价"_s, 80 };
+        columns += { u"shqjzdj"_s, u"上期结转|单价"_s, 70 };
     columns += { summed(u"shqjzhje"_s, u"上期结转|金额"_s), summed(u"bqrsh"_s, u"本期入库|数量"_s, counted),
         summed(u"bqrj"_s, u"本期入库|金额"_s), summed(u"cgsl"_s, u"本期入库|其中采购|数量"_s, counted),
         summed(u"cgje"_s, u"本期入库|其中采购|金额"_s), summed(u"cksl"_s, u"本期出库|数量"_s, counted),
         summed(u"ckcb"_s, u"本期出库|金额"_s), summed(u"bqxsshl"_s, u"本期出库|其中销售|数量"_s, counted),
         summed(u"bqxscbje"_s, u"本期出库|其中销售|成本"_s), summed(u"bqysh"_s, u"本期结存|数量"_s, counted) };
     if (hasPrices)
-        columns += { u"jcdj"_s, u"本期结存|单价"_s, 80 };
+        columns += { u"jcdj"_s, u"本期结存|单价"_s, 70 };
     columns
         += { summed(u"bqye"_s, u"本期结存|金额"_s), summed(u"xshje"_s, u"销售额"_s), summed(u"xsml"_s, u"销售毛利"_s) };
     if (hasPrices)
@@ -53,7 +57,8 @@ QueryPage partners(const QString &title, const QString &month, const QString &ta
             .columns = { { u"danwbh"_s, u"单位编号"_s, 104 }, { u"dwmch"_s, u"单位名称"_s, 260 },
                 summed(u"shqjzh"_s, u"上期结转"_s), summed(u"bqjf"_s, added), summed(u"bqdf"_s, settled),
                 summed(u"bqye"_s, left) },
-            .title = month + title } },
+            .title = month + title,
+            .note = u"金额含税"_s } },
         .report = table };
 }
 

@@ -65,6 +65,7 @@ QueryKind totalStock(Session &session)
         .pages = { { .lists = { { .statement = schemeStatement(session, u"spkfjc"_s),
                          .atOpening = schemeStatement(session, u"spkfjc2"_s),
                          .layout = { KeptLayout::Lists, u"spkfjc"_s, u"总库存查询"_s },
+                         .note = u"周、月、年销量是上次统计时的"_s,
                          .key = { u"spid"_s },
                          .table = u"spkfk"_s, // the limits of the stock
                          .failure = u"选择货位方案号时sql语句出错"_s } } } },
@@ -83,7 +84,6 @@ QueryKind totalStock(Session &session)
         [](QueryWindow &window) {
             window.fields()->setValues({ { u"found"_s, QString() }, { u"jingd"_s, QString() } });
         },
-        .onRead = [](QueryWindow &window) { window.grid(0).setFooterNote(u"周、月、年销量是上次统计时的"_s); },
         .onCommand =
             [](QueryWindow &window, const QString &command) {
                 if (command == u"find")

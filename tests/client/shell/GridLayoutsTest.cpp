@@ -1,5 +1,6 @@
 #include "client/shell/GridLayouts.h"
 #include "client/shell/RecordPicker.h"
+#include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
@@ -116,6 +117,40 @@ private slots:
                      .first()
                      .text(u"t"),
             u"商品信息管理"_s);
+    }
+
+    // An owner compares the figures of the books with the drawer.
+    void saysWhatIsWithoutTax_data()
+    {
+        QTest::addColumn<QString>("columns");
+        QTest::addColumn<QString>("note");
+        QTest::newRow("sales") << u"chkshl=出库数量 xshe=销售额"_s << u"销售额不含税"_s;
+        QTest::newRow("all amounts") << u"rkje=入库|金额 dj=出库|售价 xshje=出库|销售额 hwjcer=货位结存|余额 ml=毛利"_s
+                                     << u"金额不含税"_s;
+        QTest::newRow("stock beside prices")
+            << u"kcje=库存金额 chbdj=成本单价 lshj=零售价 hshjj=含税进价"_s << u"库存金额、成本单价不含税"_s;
+        QTest::newRow("till") << u"dj=单价 sshje=实收金额 ml=毛利"_s << u"毛利不含税"_s;
+        QTest::newRow("debts") << u"bqjf=采购金额 bqye=应付余额"_s << QString();
+        QTest::newRow("said by the titles") << u"dj=不含税价 hsje=含税金额"_s << QString();
+        QTest::newRow("beside the tax") << u"je=金额 she=税额 hsje=含税金额"_s << QString();
+    }
+    void saysWhatIsWithoutTax()
+    {
+        QFETCH(QString, columns);
+        QFETCH(QString, note);
+        QList<GridColumn> shown;
+        for (const QString &column : columns.split(u' '))
+            shown += { column.section(u'=', 0, 0), column.section(u'=', 1) };
+        Dataset none(shop.database());
+        none.open(u"select 1 as nothing"_s);
+        Grid grid;
+        grid.setDataset(&none);
+        grid.setColumns(shown);
+        applyLayout(grid, session, { KeptLayout::OwnColumns, u"taxed"_s });
+        QCOMPARE(grid.remark(), note);
+        Report report(session, ReportCode{ u"taxed"_s });
+        report.addRows(u"rows"_s, grid, u"表"_s, u"部门：零售部"_s);
+        QCOMPARE(report.data.sources.constFirst().note, (u"部门：零售部　"_s + note).trimmed());
     }
 
     void pickerFindsAndRemembersItsColumns()
