@@ -115,7 +115,7 @@ QString storeFirst(Session &session, Dataset &row, int levels)
 void refuseStocked(Session &session, const QString &article)
 {
     if (session.database().run(u"select has_stock(:spid)"_s, { { u"spid"_s, article } }).first().value(0).toBool())
-        throw Refused(u"此商品有库存大于零不能删除,请去库存管理中心里查看!"_s);
+        throw Refused(u"此商品有库存大于零不能删除,请在“货位数量查询”里查看!"_s);
 }
 
 void forgetPacks(Session &session, const QString &article)
@@ -184,7 +184,7 @@ void addOriginSearch(TPublicInfo &list)
     bottom.insertWidget(end + 1, look::makeLabel(u"产地"_s));
     bottom.insertWidget(end + 2, origin);
     QLabel *const note
-        = look::makeLabel(u"注意:此处只准添加非首营品种,首营品种请去首营品种审批里添加"_s, look::Text::Note);
+        = look::makeLabel(u"注意:此处只准添加非首营品种,首营品种请在“首营药品登记”里添加"_s, look::Text::Note);
     note->setWordWrap(true); // or the window is wider than small screens
     note->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     bottom.addWidget(note, 100);

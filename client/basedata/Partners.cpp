@@ -22,7 +22,7 @@ void fetchEnterpriseId(TPublicInfo &list)
     try {
         reply = askTracePlatform(&list, u"getentinfo"_s, { { u"ent_name"_s, list.rows().text(u"dwmch") } });
     } catch (const Refused &refused) {
-        throw withCompanyAdvice(refused, u"请去-->往来单位信息管理 里设置企业名称"_s);
+        throw withCompanyAdvice(refused, u"请在“往来单位管理”里设置企业名称"_s);
     }
     const QString enterprise = reply.text(u"ref_ent_id");
     list.session().database().run(u"update mchk set ref_ent_id = :ref, ent_id = :ent where dwbh = :dwbh"_s,

@@ -83,6 +83,7 @@ void HeadLookUp::typed(const QString &box)
             take(box, find(hook, m_head.text(box)));
     } catch (...) {
         forget(box); // only the answer tells what a list fills
+        m_head.set(box, QString()); // its field still shows what was typed
         throw;
     }
 }
@@ -109,11 +110,8 @@ void HeadLookUp::take(const QString &box, const Found &found)
     for (const QString &column : rows.columns())
         if (m_head.has(column) && column.compare(box, Qt::CaseInsensitive) != 0 && !companions.contains(column))
             companions += column;
-    if (rows.isEmpty()) {
-        forget(box);
-        m_head.set(box, QString());
-        throw Refused::titled(u"选择提示"_s, u"没有可选记录，记录数为零！"_s);
-    }
+    if (rows.isEmpty())
+        throw Refused::titled(u"选择提示"_s, u"没有可选记录，记录数为零！\n按 F4 从全部里选择。"_s);
     QList<Values> chosen{ rows.first().values() };
     if (rows.count() > 1)
         chosen = m_clerk.choose({ .name = u"Tdj_SelectEdit_Frm"_s,

@@ -159,12 +159,8 @@ Field *Tdj_design_frm::firstToFill() const
 
 void Tdj_design_frm::openList(Field &field)
 {
-    const QString box = field.name();
-    if (!field.isModified())
-        return m_headEntry.wanted(box);
-    m_document.head().set(box, field.text());
-    field.setModified(false);
-    m_headEntry.typed(box); // the list for what has just been typed
+    m_head->fields().openList(
+        field, [&](bool isTyped) { isTyped ? m_headEntry.typed(field.name()) : m_headEntry.wanted(field.name()); });
 }
 
 // Two checks of which one holds.

@@ -197,7 +197,7 @@ void GoodsChoice::choosePlace(const Values &goods)
 {
     const QString code = m_document.definition().switchValue(u"SEL_HW_FA");
     if (code.isEmpty())
-        throw Refused(u"商品提示货位时资料检索方案号为空，请到单据设置高级选项里查看"_s);
+        throw Refused(u"商品提示货位时资料检索方案号为空"_s);
     const auto [scheme, places] = lookUp(m_document.session(),
         { .hook = code,
             .typed = u"%"_s,

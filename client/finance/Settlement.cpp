@@ -103,13 +103,8 @@ QWidget *Tdj_xsjsd_frm::makeHead()
 
 void Tdj_xsjsd_frm::openList(Field &box)
 {
-    if (box.isModified()) {
-        m_head.set(box.name(), box.text());
-        box.setModified(false);
-        m_lookUp.typed(box.name()); // the list for what has just been typed
-    } else {
-        m_lookUp.wanted(box.name());
-    }
+    m_form->fields().openList(
+        box, [&](bool isTyped) { isTyped ? m_lookUp.typed(box.name()) : m_lookUp.wanted(box.name()); });
     showOwed();
 }
 
@@ -140,7 +135,7 @@ QWidget *Tdj_xsjsd_frm::makeWays()
             { .caption = u"业务员勾兑(F9)"_s, .name = u"salesman"_s, .work = [this] { settle(By::Salesman); } },
             { .caption = u"无单据勾兑"_s, .name = u"none"_s } });
     commands().setUsable(u"none", false);
-    commands().action(u"none")->setToolTip(u"暂时不可用，联系管理员!"_s);
+    commands().action(u"none")->setToolTip(u"暂时不可用"_s);
     int place = 2;
     for (const QString &way : { u"documents"_s, u"lines"_s, u"salesman"_s, u"none"_s }) {
         grid->addWidget(commands().makeKeyButton(way), place / 2, place % 2);

@@ -39,7 +39,7 @@ public:
     void open()
     {
         if (m_stored.isEmpty())
-            throw Refused(u"此记录还没有文档,请先导入模板!"_s);
+            throw Refused(u"此记录还没有文档,请先导入模板：在“GSP文档模板列表”里选中它，再点“导入模板”"_s);
         if (m_path.isEmpty()) {
             const QString path = m_folder.filePath(m_stored.startsWith("PK") ? u"文档.docx"_s : u"文档.doc"_s);
             saveFile(path, m_stored);

@@ -1,9 +1,11 @@
 #include "client/shell/FieldValueList.h"
 
 #include "client/shell/RecordForm.h"
+#include "platform/widgets/Look.h"
 
 #include <QAction>
 #include <QCollator>
+#include <QLabel>
 #include <QListWidget>
 
 #include <algorithm>
@@ -30,6 +32,8 @@ TFrmInfo_FieldValueListView::TFrmInfo_FieldValueListView(
     add(u"全不选"_s, QKeySequence(u"Ctrl+U"_s), Qt::Unchecked);
     m_values->setCurrentRow(0);
     content()->addWidget(m_values);
+    QLabel *const note = look::makeLabel(u"按空格键勾选，可以选几个"_s, look::Text::Note);
+    content()->addWidget(note);
     addConfirm(u"保  存"_s);
     addCancel(u"取  消"_s);
     resize(614, 368);

@@ -18,9 +18,9 @@ QStringList checkBranches(Session &session)
     QStringList told;
     const int headOffices = count(database, u"Chain_Info_FenDian where IsNo_ZongDian = '是'"_s);
     if (headOffices > 1)
-        told += u"连锁店信息表里总店不能大于1个"_s;
+        told += u"连锁店信息表里总店不能大于1个,请在“连锁分店管理”里更正"_s;
     if (headOffices == 0) {
-        told += u"连锁店信息表里没有总店信息,请设置总店名称"_s;
+        told += u"连锁店信息表里没有总店信息,请在“连锁分店管理”里设置总店名称"_s;
         database.run(uR"(
             with known as (update Chain_Info_FenDian set IsNo_ZongDian = '是' where fdbs = 'WWW' returning fdID)
             insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm, beactive, IsNo_BenDian, IsNo_ZongDian)
@@ -30,9 +30,9 @@ QStringList checkBranches(Session &session)
     }
     const int own = count(database, u"Chain_Info_FenDian where IsNo_BenDian = '是'"_s);
     if (own > 1)
-        told += u"连锁店信息表里本店不能大于1个"_s;
+        told += u"连锁店信息表里本店不能大于1个,请在“连锁分店管理”里更正"_s;
     if (own == 0)
-        told += u"连锁店信息表里没有本店信息,请设置本店名称"_s;
+        told += u"连锁店信息表里没有本店信息,请在“连锁分店管理”里设置本店名称"_s;
     return told;
 }
 

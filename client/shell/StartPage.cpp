@@ -81,7 +81,8 @@ StartPage::StartPage(const QString &program, QWidget *parent)
 {
     auto *const title = new QLabel(program);
     look::setText(title, look::Text::Total);
-    auto *const hint = new QLabel(u"在左侧主菜单中选择功能，双击或按回车键打开"_s);
+    auto *const hint
+        = new QLabel(u"在左侧主菜单中选择功能，双击或按回车键打开；第一次使用，请看“帮助”里的“帮助文件”"_s);
     look::setText(hint, look::Text::Label);
 
     auto *const cards = new QHBoxLayout;

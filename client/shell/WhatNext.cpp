@@ -4,6 +4,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -17,6 +18,8 @@ WhatNextDialog::WhatNextDialog(QWidget *at, const QString &title)
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
     all->setSpacing(look::buttonGap);
+    QLabel *const saved = look::makeLabel(u"已经保存"_s);
+    all->addWidget(saved, 0, Qt::AlignCenter);
 }
 
 QPushButton *WhatNextDialog::add(const QString &caption, const std::function<void()> &work)

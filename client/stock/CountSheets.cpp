@@ -300,10 +300,11 @@ WorkSheetKind countSheet(const QString &table)
 WorkSheetKind newCount(Session &session, const QString &reportCode)
 {
     const User &user = session.user();
+    const QString way = session.setting(u"盘点控制"_s, u"盘点方式选择"_s);
     return { .name = u"TFrmPanDian_New"_s,
         .title = u"新建盘点表"_s,
         .owner = WorkSheetKind::Owner::Sheet,
-        .note = u"1步>选择盘点货位　2步>选择库存数量　3步>选择下面架位号"_s,
+        .note = u"1步>选择盘点货位　2步>选择库存数量　3步>选择左边的%1"_s.arg(way == u"商品分类" ? way : u"架位号"_s),
         .head = { { .name = u"huowname"_s,
                       .caption = u"盘点货位"_s,
                       .kind = FieldSpec::Lookup,
@@ -317,7 +318,7 @@ WorkSheetKind newCount(Session &session, const QString &reportCode)
             hidden(u"InfoSelectWay"_s), hidden(u"jwhID"_s), hidden(u"jwhCode"_s), hidden(u"jwhName"_s),
             hidden(u"filledFor"_s) },
         .initial = { { u"all_kucun"_s, u"是"_s }, { u"djbh"_s, u"CPD草"_s }, { u"bm"_s, user.department },
-            { u"bgy"_s, user.name }, { u"InfoSelectWay"_s, session.setting(u"盘点控制"_s, u"盘点方式选择"_s) } },
+            { u"bgy"_s, user.name }, { u"InfoSelectWay"_s, way } },
         .today = { u"rq"_s },
         .choices = { { u"huowname"_s,
             { uR"(select huowname, hwbh, hw, zjm from huoweizl where beactive = '是' and hw in (select hw from hwsp)

@@ -142,7 +142,7 @@ DeviceCenter::DeviceCenter(Session &session)
         for (QWidget *const each : m_lists->findChildren<QWidget *>())
             if (auto *const grid = dynamic_cast<Grid *>(each))
                 grid->setEmptyText({}); // nothing can be asked for
-        QLabel *const note = look::makeLabel(u"器械UDI没有启用,请和软件开发商联系启用."_s, look::Text::Wrong);
+        QLabel *const note = look::makeLabel(u"器械UDI没有启用,请在“UDI编码规则设置”里启用."_s, look::Text::Wrong);
         note->setMargin(look::windowEdge);
         all->addWidget(note, 0, 0, 1, 3);
     }

@@ -151,8 +151,7 @@ void GoodsMatching::lookUp(bool asks)
     try {
         m_drug = drugOf(this, m_session, code);
     } catch (const Refused &refused) {
-        throw withCompanyAdvice(
-            refused, m_member == A ? u"请先维护追溯码信息"_s : u"请去-->往来单位信息管理 里设置企业名称"_s);
+        throw withCompanyAdvice(refused, u"请在“码上放心追溯码设置”里更正"_s);
     }
     for (const FieldSpec &field : drugFields)
         m_fields->setText(field.name, m_drug.value(field.name).toString());

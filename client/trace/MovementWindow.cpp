@@ -225,7 +225,8 @@ void MovementWindow::report()
         showOpen();
         if (refused.code.isEmpty()) // 取消, or nobody has answered
             throw;
-        throw withCompanyAdvice(Refused(u"上传失败："_s + refused.text, refused.code), u"请去-->追溯码管理里设置"_s);
+        throw withCompanyAdvice(
+            Refused(u"上传失败："_s + refused.text, refused.code), u"请在“码上放心追溯码设置”里更正"_s);
     }
     m_open = {};
     tell(this, u"上传成功"_s, Sign::Info);

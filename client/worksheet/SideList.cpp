@@ -88,6 +88,8 @@ void SideList::makeSearches(QVBoxLayout &all)
                 &m_sheet,
                 [&] {
                     show(finder.rows, box->text().trimmed());
+                    if (m_grid->dataset()->isEmpty())
+                        return box->selectAll(); // to be corrected
                     box->clear();
                     m_grid->setFocus();
                 },

@@ -191,7 +191,7 @@ void WorkSheet::makeFinders(Page &right)
                 this,
                 [&] {
                     find(finder, box->text().trimmed());
-                    box->clear();
+                    m_lines.isEmpty() ? box->selectAll() : box->clear(); // what isn't there is corrected
                 },
                 box);
         });

@@ -71,8 +71,8 @@ bool DatabaseInstaller::isUpToDate()
     if (tables.first().integer(u"all") == 0)
         return false;
     if (tables.first().integer(u"ours") == 0)
-        throw Refused(
-            u"数据库“%1”里是其他系统的资料，请在设置中换一个数据库。"_s.arg(m_database.connection().database));
+        throw Refused(u"数据库“%1”里是其他系统的资料，请在登录窗口的“服务器设置”里换一个数据库。"_s.arg(
+            m_database.connection().database));
 
     const Rows installed = m_database.run(u"select version, fingerprint from installed_program"_s);
     if (installed.first().text(u"fingerprint") == m_fingerprint)

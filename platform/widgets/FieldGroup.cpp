@@ -151,6 +151,15 @@ void FieldGroup::fill(Field &field, Shown how)
         field.setStored();
 }
 
+// Marked, to be corrected.
+static void keepRefused(Field &field, const QString &typed)
+{
+    if (field.text() != typed)
+        field.restate(typed);
+    field.setModified(true);
+    field.setRefused(true);
+}
+
 void FieldGroup::write(Field &field)
 {
     const QString typed = field.text();
@@ -169,10 +178,7 @@ void FieldGroup::write(Field &field)
         }
         field.setModified(false);
     } catch (...) { // also when the server is away: what was typed isn't stored
-        if (field.text() != typed)
-            field.restate(typed);
-        field.setModified(true);
-        field.setRefused(true);
+        keepRefused(field, typed);
         throw;
     }
 }
@@ -188,6 +194,23 @@ void FieldGroup::takeBack(Field &field)
     for (const Values::Value &each : before)
         if (Field *const other = this->field(each.name); other != &field && other->text() != each.value.toString())
             other->restate(each.value.toString());
+}
+
+void FieldGroup::openList(Field &field, const std::function<void(bool isTyped)> &open)
+{
+    if (!field.isModified())
+        return open(false);
+    const QString typed = field.text();
+    const bool isUnknown = field.isRefused();
+    field.setModified(false);
+    try {
+        if (!isUnknown)
+            m_data->set(field.name(), typed);
+        open(!isUnknown);
+    } catch (...) {
+        keepRefused(field, typed);
+        throw;
+    }
 }
 
 void FieldGroup::writeAll()
@@ -258,13 +281,14 @@ void FieldGroup::finishLeaving()
         const QPointer<QWidget> widget = left.field->widget();
         if (left.changed && !m_data && !widget->property(besideRefused).isValid())
             widget->setProperty(besideRefused, QVariant::fromValue(values()));
+        const QString typed = left.field->text();
         try {
             onLeave(*left.field, left.changed);
             if (left.changed && widget)
                 widget->setProperty(besideRefused, QVariant());
         } catch (...) {
-            left.field->setRefused(true);
-            left.field->setModified(true);
+            const QString now = left.field->text();
+            keepRefused(*left.field, now.isEmpty() ? typed : now); // what nobody knows has gone from the row only
             returnTo(*left.field);
             throw;
         }
@@ -332,9 +356,12 @@ bool FieldGroup::walk(Field &field, int key)
         return false;
     const bool isList = qobject_cast<QListWidget *>(field.widget());
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
-    auto *const choice = isEnter ? dynamic_cast<ChoiceField *>(&field) : nullptr;
-    if (choice && choice->property("required").toBool() && choice->text().isEmpty())
-        choice->showPopup(); // else she would hear only at the end that it lacks
+    const bool lacks = isEnter && field.widget()->property("required").toBool() && field.text().isEmpty();
+    const bool hasList = dynamic_cast<ChoiceField *>(&field) || dynamic_cast<PickField *>(&field)
+        || dynamic_cast<LookupField *>(&field);
+    QKeyEvent opensList(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier);
+    if (lacks && hasList && !field.isReadOnly())
+        QApplication::sendEvent(field.widget(), &opensList); // else she would hear only at the end that it lacks
     else if (isEnter || (key == Qt::Key_Down && !isList))
         focusNext(field);
     else if (key == Qt::Key_Up && !isList)

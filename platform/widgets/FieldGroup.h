@@ -48,6 +48,9 @@ public:
     void setStored();
     bool isTyping() const; // something that its row doesn't have yet
 
+    // Opens the list behind a box: with what has just been typed there, or whole, also when nobody knows that.
+    void openList(Field &field, const std::function<void(bool isTyped)> &open);
+
     void focus(Field &field);
     void focusFirst();
     void focusNext(const Field &from);

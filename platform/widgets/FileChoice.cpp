@@ -66,7 +66,8 @@ QString askFileIn(QWidget *at, const QString &title, const QString &folder, cons
 
 QString askFolder(QWidget *at, const QString &title, const QString &first)
 {
-    return QFileDialog::getExistingDirectory(at, title, first, onlyChooses | QFileDialog::ShowDirsOnly);
+    const QString from = first.isEmpty() ? lastFolder() : first;
+    return QFileDialog::getExistingDirectory(at, title, from, onlyChooses | QFileDialog::ShowDirsOnly);
 }
 
 QString askFileToSave(QWidget *at, const QString &title, const QString &name, const QString &filters, QString *chosen)

@@ -1,7 +1,9 @@
 #include "platform/widgets/FinderStrip.h"
 
+#include "platform/data/Dataset.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/Field.h"
+#include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/LookPaint.h"
@@ -42,9 +44,11 @@ QLineEdit *FinderStrip::add(const QString &caption, const std::function<void(con
     if (const QKeySequence key = keyOf(caption.trimmed()); !key.isEmpty())
         connect(new QShortcut(key, this), &QShortcut::activated, box, [box] { focusToRetype(box); });
     connect(box, &QLineEdit::returnPressed, this, [this, box, find] {
-        if (guarded(
+        if (!guarded(
                 this, [&] { find(box->text().trimmed()); }, box))
-            box->clear();
+            return;
+        const auto *const list = dynamic_cast<const Grid *>(m_rows.data());
+        list && list->dataset() && list->dataset()->isEmpty() ? box->selectAll() : box->clear();
     });
     if (!focusProxy())
         setFocusProxy(box);

@@ -6,9 +6,11 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Scans.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QDialog>
 #include <QPointer>
+#include <QRadioButton>
 #include <QScopedValueRollback>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -51,6 +53,31 @@ private:
     QPointer<QWidget> m_window;
 };
 
+// Enter on one of several choices takes it and goes on, as in a field. Nobody else in a page wants that key.
+class EnterChooses : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        auto *const choice = qobject_cast<QRadioButton *>(QApplication::focusWidget());
+        if (!choice || event->type() != QEvent::KeyPress)
+            return false;
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key != Qt::Key_Return && key != Qt::Key_Enter)
+            return false;
+        choice->click();
+        QWidget *next = choice->nextInFocusChain();
+        while (next != choice
+            && (qobject_cast<QRadioButton *>(next) || !next->isVisible() || !(next->focusPolicy() & Qt::TabFocus)))
+            next = next->nextInFocusChain();
+        next->setFocus(Qt::TabFocusReason);
+        return true;
+    }
+};
+
 } // namespace
 
 Page::Page(QWidget *parent)
@@ -58,6 +85,7 @@ Page::Page(QWidget *parent)
     , m_commands(this)
     , m_rows(stacked(this))
 {
+    installEventFilter(new EnterChooses(this));
     m_rows->addStretch(); // takes the height that no content wants
 }
 

@@ -23,14 +23,13 @@ protected:
         if (!widget)
             return false;
         const auto *const key = static_cast<QKeyEvent *>(event);
-        const auto *const bar = qobject_cast<const QToolBar *>(widget->parentWidget());
-        if (auto *const button = qobject_cast<QToolButton *>(widget); bar && button)
-            return steer(*bar, *button, key->key());
+        if (auto *const button = qobject_cast<QToolButton *>(widget); button && isBar(button->parentWidget()))
+            return steer(*button->parentWidget(), *button, key->key());
         if (key->key() != Qt::Key_F10 || key->modifiers() != Qt::NoModifier)
             return false;
         for (const QWidget *part = widget; part; part = part->isWindow() ? nullptr : part->parentWidget())
-            for (const QToolBar *const bar : part->findChildren<QToolBar *>())
-                if (const QList<QToolButton *> buttons = buttonsOf(*bar); !buttons.isEmpty()) {
+            for (const QWidget *const bar : part->findChildren<QWidget *>())
+                if (const QList<QToolButton *> buttons = buttonsOf(*bar); isBar(bar) && !buttons.isEmpty()) {
                     m_back = QApplication::focusWidget();
                     buttons.first()->setFocus(Qt::ShortcutFocusReason);
                     return true;
@@ -39,7 +38,13 @@ protected:
     }
 
 private:
-    static QList<QToolButton *> buttonsOf(const QToolBar &bar)
+    // The band above the menu is one, too, for whoever is in no window that has its own.
+    static bool isBar(const QWidget *widget)
+    {
+        return widget && (qobject_cast<const QToolBar *>(widget) || widget->property("band").toBool());
+    }
+
+    static QList<QToolButton *> buttonsOf(const QWidget &bar)
     {
         QList<QToolButton *> buttons = bar.findChildren<QToolButton *>(Qt::FindDirectChildrenOnly);
         buttons.removeIf([](const QToolButton *each) { return !each->isVisible() || !each->isEnabled(); });
@@ -47,7 +52,7 @@ private:
         return buttons;
     }
 
-    bool steer(const QToolBar &bar, QToolButton &button, int key)
+    bool steer(const QWidget &bar, QToolButton &button, int key)
     {
         const QList<QToolButton *> buttons = buttonsOf(bar);
         const int step = key == Qt::Key_Right || key == Qt::Key_Tab ? 1

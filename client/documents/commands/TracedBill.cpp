@@ -74,7 +74,7 @@ void takeBill(OpenDocument &document, Clerk &clerk, const Values &bill)
     try {
         fetchDelivery(nullptr, session, number, supplier);
     } catch (const Refused &refused) {
-        throw withCompanyAdvice(refused, u"请去-->往来单位信息管理 里设置企业名称"_s);
+        throw withCompanyAdvice(refused, u"请在“往来单位管理”里设置企业名称"_s);
     }
     Values values = session.context();
     values.set({ { u"bill_code"_s, number }, { u"from_ref_user_id"_s, supplier }, { u"gzid"_s, document.id() },
@@ -93,7 +93,7 @@ void pullTracedBill(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
     if (session.setting(u"码上放心"_s, u"启用码上放心"_s) == u"否")
-        throw Refused(u"请先开启使用码上放心"_s);
+        throw Refused(u"请先在“码上放心追溯码设置”里启用码上放心"_s);
     const auto read = [&session](const QString &statement) {
         return [&session, statement](const Values &known) {
             Values values = known;

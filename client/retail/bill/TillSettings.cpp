@@ -69,7 +69,7 @@ QString freeTill(Database &database)
             if (!taken.isEmpty())
                 return name;
         }
-    throw Refused(u"没有空闲的款台标识，请在收款设置里填写"_s);
+    throw Refused(u"没有空闲的款台标识，请在本机的 POSdevice.INI 里填写"_s);
 }
 
 // Whoever sets up a till reads it there.

@@ -92,7 +92,7 @@ void TBingLi_gl_Frm::store()
         u"select cardid, isdj from lscard where beactive = '是' and kkhcode = :kkhcode"_s, fields.values());
     if (card.isEmpty() || card.first().isYes(u"isdj")) {
         fields.focus(*fields.field(u"kkhcode"));
-        throw Refused(card.isEmpty() ? u"检测到会员卡号无效!"_s : u"此卡已冻结，请与管理员联系!"_s);
+        throw Refused(card.isEmpty() ? u"检测到会员卡号无效!"_s : u"此卡已冻结，请在“会员卡管理(旧卡)”里解冻!"_s);
     }
     if (m_number.isEmpty())
         m_number = nextNumber(m_session, u"BLH"_s);

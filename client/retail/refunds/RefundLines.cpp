@@ -64,7 +64,7 @@ private:
     void keep()
     {
         if (m_grid->ticks().isEmpty())
-            throw Refused(u"没选择，无输出。\n请先在左边勾选要退的商品。"_s);
+            throw Refused(u"没选择，无输出。\n请先按空格键勾选要退的商品。"_s);
         m_session.database().run(uR"(
             insert into temp_posRefundmxls
             select r.* from jsonb_array_elements(cast(:lines as jsonb)) l,

@@ -107,7 +107,10 @@ void TFrmLs_pos_refund::makeSteps()
     m_bySlip->setChecked(true);
     TextField *const slip = add(m_bySlip, new TextField(u"slip"_s), 130);
     slip->setPlaceholderText(u"小票号末尾数字"_s);
-    add(m_byGoods, new TextField(u"goods"_s), 130)->setPlaceholderText(u"商品助记码"_s);
+    TextField *const goods = add(m_byGoods, new TextField(u"goods"_s), 130);
+    goods->setPlaceholderText(u"商品助记码"_s);
+    slip->onEdited = [this] { m_bySlip->setChecked(true); };
+    goods->onEdited = [this] { m_byGoods->setChecked(true); };
     auto *const choose = new QPushButton(u"第3步-开始查询"_s);
     choose->setObjectName(u"btn_Find"_s);
     connect(choose, &QPushButton::clicked, this, [this] { commanded(this, [this] { chooseLines(); }); });
@@ -185,6 +188,7 @@ bool TFrmLs_pos_refund::handleKey(const Field &field, int key)
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
     if (!isEnter || field.name() == u"day" || field.name() == u"team")
         return false;
+    (field.name() == u"goods" ? m_byGoods : m_bySlip)->setChecked(true);
     static_cast<QLineEdit *>(field.widget())->selectAll(); // when nothing is found, what comes next replaces it
     guarded(this, [&, this] { field.name() == u"goods" ? findGoods() : findSale(); });
     return true;
@@ -223,8 +227,6 @@ std::optional<Values> TFrmLs_pos_refund::find(
 
 void TFrmLs_pos_refund::findSale()
 {
-    if (!m_bySlip->isChecked())
-        throw Refused(u"请选择按小票号退货,选择错误!"_s);
     if (const std::optional<Values> sale
         = find(bySlip, m_fields.text(u"slip"), u"Ls_pos_refundFindXiaoph"_s, u"零售POS退货查找小票号"_s))
         m_fields.setText(u"slip", sale->value(u"xiaoph").toString());
@@ -232,8 +234,6 @@ void TFrmLs_pos_refund::findSale()
 
 void TFrmLs_pos_refund::findGoods()
 {
-    if (!m_byGoods->isChecked())
-        throw Refused(u"请选择按商品退货,选择错误"_s);
     const std::optional<Values> goods
         = find(byGoods, m_fields.text(u"goods"), u"Ls_pos_refundFindShangPin"_s, u"零售POS退货查找商品"_s);
     if (!goods)

@@ -127,7 +127,7 @@ void splitPack(BillScreen &screen)
         u"select zhhsp_spid from chlspdymx where chlsp_spid = :spid order by zhhsp_spid limit 1"_s,
         { { u"spid"_s, screen.lines().rows().text(u"spid") } });
     if (packs.isEmpty())
-        throw Refused(u"此商品不是拆零商品，不能拆零，请去商品信息管理里的拆零对应2检查"_s);
+        throw Refused(u"此商品不是拆零商品，不能拆零，请在“商品信息管理”里用“拆零设置”检查"_s);
     Values pack = screen.session().context();
     pack.set(u"zhhsp_spid"_s, packs.first().text(u"zhhsp_spid"));
     const Rows answer = screen.session().database().callDeclared(u"SBP_ls_ChaiLing"_s, pack);
@@ -157,14 +157,9 @@ void storeWidths(BillScreen &screen)
 
 } // namespace
 
-QString refundsElsewhere(const Session &session)
-{
-    const QString phone = session.setting(u"系统信息"_s, u"技术服务电话"_s);
-    return u"当你看到此提示,这是新版本,此处已经不能退货了,有专门的退货模块,请联系"_s
-        + (phone.isEmpty() ? u"系统管理员"_s : phone) + u"\n顾客退货请到“零售POS退货”"_s;
-}
+QString refundsElsewhere() { return u"此处不能退货,有专门的退货模块。\n顾客退货请到“零售POS退货”"_s; }
 
-void tellOfRefunds(BillScreen &screen) { tell(&screen, refundsElsewhere(screen.session()), Sign::Info); }
+void tellOfRefunds(BillScreen &screen) { tell(&screen, refundsElsewhere(), Sign::Info); }
 
 QList<BillCommand> billCommands()
 {

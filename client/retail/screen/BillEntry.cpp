@@ -330,7 +330,7 @@ std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVaria
     }
     const double number = numberIn(column, typed.toString());
     if (column == u"shl" && number < 0 && m_grid->typedText() == typed.toString()) { // not in the field below
-        warnSoon(refundsElsewhere(m_session));
+        warnSoon(refundsElsewhere());
         return {}; // it stays as it was, also when the next article is scanned over it
     }
     if (column == u"dj" && number != m_lines.rows().number(u"dj")) {

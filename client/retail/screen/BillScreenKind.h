@@ -24,7 +24,7 @@ struct BillCommand
 
 // Those that every screen has.
 QList<BillCommand> billCommands();
-QString refundsElsewhere(const Session &session); // goods come back in a window of their own
+QString refundsElsewhere(); // goods come back in a window of their own
 
 // What a screen for retail bills has of its own. The bill, its prices and its checks are the same on all of them.
 struct BillScreenKind

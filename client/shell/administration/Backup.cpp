@@ -36,16 +36,17 @@ TVZDataBackupForm::TVZDataBackupForm(Session &session, QWidget *at)
     m_folder->setMinimumSize(360, look::dialogField);
     const auto button = [this](const QString &caption, const std::function<void()> &work) {
         auto *const button = new QPushButton(caption);
-        button->setAutoDefault(false);
         connect(button, &QPushButton::clicked, this, [this, work] { commanded(this, work); });
         return button;
     };
     auto *const row = new QHBoxLayout;
     row->addWidget(m_folder, 1);
-    row->addWidget(button(u"选择路径"_s, [this] {
+    row->addWidget(m_choose = button(u"选择路径"_s, [this] {
         const QString folder = askFolder(this, u"选择路径"_s, m_folder->text());
-        if (!folder.isEmpty())
-            m_folder->setText(folder);
+        if (folder.isEmpty())
+            return;
+        m_folder->setText(folder);
+        m_start->setFocus();
     }));
     row->addWidget(button(u"保存路径"_s, [this, &ini] {
         checkFolder();
@@ -66,14 +67,16 @@ TVZDataBackupForm::TVZDataBackupForm(Session &session, QWidget *at)
     content()->addWidget(caption);
     content()->addLayout(row);
     addAtLeft(neverAgain);
-    addConfirm(u"开始备份"_s, [this] { start(); });
+    m_start = addConfirm(u"开始备份"_s, [this] { start(); });
     addCancel(u"取消备份"_s);
 }
 
 void TVZDataBackupForm::checkFolder() const
 {
-    if (m_folder->text().isEmpty())
-        throw Refused(u"请先选择备份路径！"_s);
+    if (!m_folder->text().isEmpty())
+        return;
+    m_choose->setFocus();
+    throw Refused(u"请先选择备份路径！"_s);
 }
 
 void TVZDataBackupForm::start()

@@ -4,6 +4,7 @@
 #include "platform/widgets/Dialog.h"
 
 class QLineEdit;
+class QPushButton;
 class Session;
 
 class TVZDataBackupForm : public Dialog
@@ -17,4 +18,5 @@ private:
 
     Session &m_session;
     QLineEdit *m_folder;
+    QPushButton *m_choose, *m_start;
 };

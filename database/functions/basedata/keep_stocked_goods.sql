@@ -14,7 +14,7 @@ begin
         new.chbjs := old.chbjs;
         new.jingd := old.jingd;
     elsif new.beactive = '清' and old.beactive <> '清' then
-        perform refuse(6, goods_label(new.spid) || '还有库存，不能删除，请去库存管理中心里查看');
+        perform refuse(6, goods_label(new.spid) || '还有库存，不能删除，请在“货位数量查询”里查看');
     elsif coalesce(nullif(new.chbjs, ''), usual) <> coalesce(nullif(old.chbjs, ''), usual)
       or (new.jingd = '联营') <> (old.jingd = '联营') then
         perform refuse(6, goods_label(new.spid) || '还有库存，成本核算方法和经销方式不能修改');

@@ -18,7 +18,7 @@ begin
     for update;
     delete from hwsp p where p.hw = new.hw and p.hwshl = 0;
     if exists (select from hwsp p where p.hw = new.hw) then
-        perform refuse(6, '此商品货位库存大于零不能删除,请去货位数量查询查看!');
+        perform refuse(6, '此商品货位库存大于零不能删除,请在“货位数量查询”里查看!');
     elsif isNeeded then
         perform refuse(6, old.huowname || '不允许删除!');
     end if;

@@ -10,7 +10,7 @@ begin
     elsif sheet.is_zx = '是' then
         perform refuse(3, format('盘点表 %s 已经记账，请重新选择盘点表', djbh));
     elsif to_count and is_being_posted(djbh) then
-        perform refuse(3, format('盘点表 %s 正在记账，不能再录入，请在盘点记账中完成', djbh));
+        perform refuse(3, format('盘点表 %s 正在记账，不能再录入，请在“记账盘点表”里完成', djbh));
     end if;
     return sheet;
 end $$;

@@ -26,7 +26,7 @@ begin
     if rule.partner = 'supplier' and not rule.isreturn and rule.movement in ('none', 'receipt') and goods.is_gsp = '是'
       and goods.isno_ShouYing <> '是'
        and not exists (select from spkfjc f where f.spid = SPBill_Verify_GSP_ShangPin.spid and f.zhjj > 0) then
-        perform refuse(6, goods_label(spid) || '是首次采购，还没有首营审批，请先办理首营药品审批');
+        perform refuse(6, goods_label(spid) || '是首次采购，还没有首营审批，请先在“首营药品登记”里办理');
     end if;
     strresult := 'OK';
     if rule.takes = 'sale' then

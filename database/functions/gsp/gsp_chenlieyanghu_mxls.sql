@@ -21,7 +21,7 @@ begin
     order by s.spbh, s.pihao;
     if not found then
         perform refuse(2, case when not exists (select from huoweizl h
-                                                where h.hwlx = '陈列区') then '没有货位是陈列区，请先在货位资料中填写库区类别'
+                                                where h.hwlx = '陈列区') then '没有货位是陈列区，请先在“货位管理”里填写库区类别'
                                when class = '' then '陈列区没有需要养护的药品' else format('陈列区没有“%s”类的药品', class) end);
     end if;
 end $$;

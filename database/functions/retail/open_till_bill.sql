@@ -6,7 +6,7 @@ declare
     till constant text := upper(trim(ktid));
 begin
     if length(till) is distinct from 3 then
-        perform refuse(1, '款台标识必须为三位，例如 LSA，请在收款设置里更正');
+        perform refuse(1, '款台标识必须为三位，例如 LSA，请在收款台的 POSdevice.INI 里更正');
     end if;
     if not exists (select from usable_books z where z.kind = 'cash') then
         perform refuse(2, '没有启用“现金”收款方式，请先在“帐薄资料”里启用');

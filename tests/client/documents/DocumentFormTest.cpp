@@ -131,6 +131,17 @@ private slots:
             QTest::qWait(10);
         }
         QCOMPARE(focused(), u"danwbh"_s);
+        const Field &customer = *Field::of(QApplication::focusWidget()); // it stays there to be corrected
+        QCOMPARE(customer.text(), u"nobody"_s);
+        QVERIFY(customer.isRefused());
+        {
+            const Answer all(u"往来单位"_s, u"Esc"_s);
+            press(u"F4"_s);
+        }
+        QCOMPARE(customer.text(), u"nobody"_s);
+        QVERIFY(customer.isRefused());
+        press(u"Esc"_s);
+        QCOMPARE(customer.text(), QString());
         type(u"药房"_s);
         {
             const Answer several(u"往来单位"_s, u"Down, Return"_s);

@@ -9,6 +9,8 @@
 #include "platform/reports/Pages.h"
 #include "tests/client/retail/OpenTill.h"
 
+#include <QRadioButton>
+
 // What a customer brings back, and what he gets for it.
 class RefundTest : public QObject, OpenTill
 {
@@ -170,6 +172,25 @@ private slots:
         bringBack(u"2"_s, { u"现金"_s }, u"Space"_s, false);
         QCOMPARE(stock(u"01020001"_s), left - 1);
         QCOMPARE(faults(), QString());
+    }
+
+    // By the keys that lead through every window.
+    void foundByItsGoods()
+    {
+        window.reset();
+        open();
+        scan(u"01020001"_s);
+        payCash();
+        openRefunds();
+        const auto focused = [] { return QApplication::focusWidget()->objectName(); };
+        window->findChildren<QRadioButton *>().last()->setFocus();
+        press(u"Return"_s);
+        QCOMPARE(focused(), u"goods"_s);
+        type(u"01020001"_s);
+        press(u"Return"_s);
+        QTRY_COMPARE(focused(), u"btn_Find"_s);
+        const Answer lines(u"零售退货选择"_s, u"Esc"_s);
+        press(u"Return"_s);
     }
 
     // The customer changes his mind at the checkout, and once more. That the cashier sells herbs doesn't matter here.

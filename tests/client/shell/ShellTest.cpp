@@ -242,7 +242,7 @@ private slots:
     {
         QCOMPARE(checkShop(session), QStringList());
         shop.database().run(u"update Chain_Info_FenDian set IsNo_ZongDian = '否'"_s);
-        QCOMPARE(checkShop(session), QStringList{ u"连锁店信息表里没有总店信息,请设置总店名称"_s });
+        QCOMPARE(checkShop(session), QStringList{ u"连锁店信息表里没有总店信息,请在“连锁分店管理”里设置总店名称"_s });
         QCOMPARE(session.headOffice().id, u"WWW"_s);
         QCOMPARE(session.branch().id, u"WWW"_s);
         shop.database().runScript(R"(

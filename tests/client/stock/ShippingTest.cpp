@@ -83,7 +83,7 @@ private slots:
             sheets.session.context());
         const Answer entry(u"填写发货单"_s, [] {
             QWidget *const window = QApplication::activeModalWidget();
-            press(u"Return, Return"_s);
+            press(u"Tab, Tab"_s);
             type(u"马师傅"_s);
             press(u"Return, Return"_s);
             auto *const phone = window->findChild<QLineEdit *>(u"PhoneNumber"_s);

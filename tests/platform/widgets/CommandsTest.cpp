@@ -88,6 +88,20 @@ void CommandsTest::commandsWithoutKeys()
     press(u"F10, Right, Return"_s);
     QVERIFY(field->hasFocus());
     QCOMPARE(run, QStringList(u"export"_s));
+
+    // Above a page that has none, to those of the whole program.
+    QWidget program;
+    auto *const band = new QWidget(&program);
+    band->setProperty("band", true);
+    auto *const help = new QToolButton(band);
+    auto *const start = new QLineEdit(&program);
+    program.show();
+    QVERIFY(QTest::qWaitForWindowActive(&program));
+    start->setFocus();
+    press(u"F10"_s);
+    QVERIFY(help->hasFocus());
+    press(u"Esc"_s);
+    QVERIFY(start->hasFocus());
 }
 
 QTEST_MAIN(CommandsTest)
