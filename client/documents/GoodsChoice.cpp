@@ -86,8 +86,9 @@ bool GoodsChoice::takeExact(const Rows &rows, const QString &column, const QStri
 
 void GoodsChoice::take(const Values &row, const QString &column, const Rows &lastPrices)
 {
-    if (isGoodsColumn(column) && m_document.definition().switchValue(u"isno_hint_hw") == u"是")
-        choosePlace(row);
+    const Values place = isGoodsColumn(column) && m_document.definition().switchValue(u"isno_hint_hw") == u"是"
+        ? placeOf(row)
+        : Values();
     const QString before = m_lines.text(u"spid");
     if (!before.isEmpty() && row.contains(u"spid") && textOf(row, u"spid") != before)
         forgetGoods();
@@ -99,6 +100,7 @@ void GoodsChoice::take(const Values &row, const QString &column, const Rows &las
     if (row.contains(u"xgdjbh")) // a list of the shop's own may name that line by its number only
         m_lines.set({ { u"xgRowGuid"_s, QString() } });
     copyLine(m_lines, row, rules);
+    copyLine(m_lines, place); // she has chosen it last, perhaps with another batch
     takeLastPrice(lastPrices);
     if (m_kind.movement == u"cost")
         takeStockCost();
@@ -193,7 +195,7 @@ void GoodsChoice::warn(const QString &text, Sign sign, const QString &title) con
 
 // --- where the goods lie ---
 
-void GoodsChoice::choosePlace(const Values &goods)
+Values GoodsChoice::placeOf(const Values &goods)
 {
     const QString code = m_document.definition().switchValue(u"SEL_HW_FA");
     if (code.isEmpty())
@@ -210,8 +212,7 @@ void GoodsChoice::choosePlace(const Values &goods)
                                                     .layout = m_kind.type + u'_' + code + u"_selehw"_s,
                                                     .check = [this](const Values &row) { checkPlace(row); } },
         places);
-    if (!chosen.isEmpty())
-        copyLine(m_lines, chosen.first());
+    return chosen.value(0);
 }
 
 void GoodsChoice::checkPlace(const Values &row) const

@@ -38,7 +38,7 @@ private:
     void checkExpiry(const QString &validUntil) const;
     void checkScope(const Values &row, const Rows &partners) const;
     void checkPlace(const Values &row) const;
-    void choosePlace(const Values &goods);
+    Values placeOf(const Values &goods); // empty when she chooses none
     QString lastPrices() const;
     Rows lastPricesOf(const QList<Values> &goods, const QString &column) const;
     void takeLastPrice(const Rows &last);

@@ -204,7 +204,14 @@ void Grid::sortBy(int column, bool besides)
     else
         keys += key;
     guarded(
-        this, [&] { dataset()->sortBy(keys); }, m_view);
+        this,
+        [&] {
+            dataset()->sortBy(keys);
+            if (isReadOnly()) // she looks for the most or the first; where she types, her row stays hers
+                dataset()->moveTo(0);
+        },
+        m_view);
+    m_view->scrollTo(m_view->currentIndex(), QAbstractItemView::EnsureVisible);
     m_titles->viewport()->update();
 }
 

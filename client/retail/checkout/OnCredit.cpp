@@ -24,21 +24,24 @@ public:
         if (amount <= 0)
             throw Refused(u"实收金额小于等于零，不能收款"_s);
         Dataset &head = m_place.bill.head;
-        if (!head.text(u"CardName").isEmpty() || !head.text(u"idcardName").isEmpty())
+        const QString known = head.text(u"idcardName");
+        if (!head.text(u"CardName").isEmpty() || known != m_typed) // else she may correct it
             return amount;
         const std::optional<QString> name
-            = askText(m_place.at, u"欠款"_s, u"欠款人姓名："_s, {}, [](const QString &typed) {
+            = askText(m_place.at, u"欠款"_s, u"欠款人姓名："_s, m_typed, [](const QString &typed) {
                   if (typed.isEmpty())
                       throw Refused(u"姓名不能为空,请重新输入!"_s);
               });
         if (!name)
             throw Refused();
-        head.set(u"idcardName", *name);
+        m_typed = *name;
+        head.set(u"idcardName", m_typed);
         return amount;
     }
 
 private:
     PayPlace m_place;
+    QString m_typed; // who owes it
 };
 
 } // namespace

@@ -14,6 +14,14 @@ using namespace Qt::StringLiterals;
 
 static const QString draft = u"BLH草"_s;
 
+// Whoever has a card, of the older kind or of today's.
+static const QString patients = uR"(
+    (select kkhcode, kkhname, jifen, dzdh, callnum, zjm, cardid, nl, sexid, isdj, '会员卡管理(旧卡)' as kept_in
+     from lscard where beactive = '是'
+     union all
+     select CardCode, CardName, jifen, HomeAddress, PhoneNumber, zjm, CardID, age, SexID, IsNo_blocked, '会员信息管理'
+     from Base_Info_Card where beactive = '是') patients)"_s;
+
 static QList<FieldSpec> fieldsOf(Session &session)
 {
     QStringList doctors;
@@ -72,11 +80,10 @@ void TBingLi_gl_Frm::findMember()
 {
     const QString typed = m_form->fields().text(u"kkhcode");
     Dataset members(m_session.database());
-    members.open(uR"(
-        select kkhcode, kkhname, jifen, dzdh, callnum, zjm, cardid, nl, sexid from lscard
-        where beactive = '是' and isdj = '否'
+    members.open(u"select kkhcode, kkhname, jifen, dzdh, callnum, zjm, cardid, nl, sexid from "_s + patients + uR"(
+        where isdj = '否'
           and (kkhcode ilike :typed || '%' or zjm ilike '%' || :typed || '%' or dzdh like '%' || :typed || '%'
-               or callnum like '%' || :typed || '%')
+               or callnum like '%' || :typed || '%' or kkhname like '%' || :typed || '%')
         order by kkhcode)"_s,
         { { u"typed"_s, typed } });
     if (pickRecord(this, m_session, members, u"lscard"_s, u"会员选择框"_s, typed))
@@ -89,10 +96,12 @@ void TBingLi_gl_Frm::store()
     FieldGroup &fields = m_form->fields();
     fields.collect();
     const Rows card = m_session.database().run(
-        u"select cardid, isdj from lscard where beactive = '是' and kkhcode = :kkhcode"_s, fields.values());
+        u"select cardid, isdj, kept_in from "_s + patients + u" where kkhcode = :kkhcode order by isdj"_s,
+        fields.values());
     if (card.isEmpty() || card.first().isYes(u"isdj")) {
         fields.focus(*fields.field(u"kkhcode"));
-        throw Refused(card.isEmpty() ? u"检测到会员卡号无效!"_s : u"此卡已冻结，请在“会员卡管理(旧卡)”里解冻!"_s);
+        throw Refused(card.isEmpty() ? u"检测到会员卡号无效!"_s
+                                     : u"此卡已冻结，请在“%1”里解冻!"_s.arg(card.first().text(u"kept_in")));
     }
     if (m_number.isEmpty())
         m_number = nextNumber(m_session, u"BLH"_s);

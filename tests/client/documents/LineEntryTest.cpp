@@ -473,6 +473,19 @@ private slots:
         }
     }
 
+    // The place chosen last counts, not that of the batch from which the goods were taken.
+    void chosenPlace()
+    {
+        run(u"update dj_gsetup set shurz = '是' where shezhibs = 'isno_hint_hw' and djlx = '220'"_s);
+        run(u"update zl_sel_fa set zdysqls = 'select ''R9'' as hw, ''R9'' as pihao' where fangabh = 'HW_SP'"_s);
+        KeyedDocument keyed(session, u"220"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.document.lines().append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        QCOMPARE(keyed.document.lines().text(u"hw") + keyed.document.lines().text(u"pihao"), u"R9R9"_s);
+        run(u"update dj_gsetup set shurz = '否' where shezhibs = 'isno_hint_hw' and djlx = '220'"_s);
+    }
+
     // Special prices stay, and a question comes before goods go below their cost.
     void discounts()
     {

@@ -483,11 +483,14 @@ private slots:
         const QString credit = value(u"select RowID from tmp_pos_jels where jsfsmch = '欠款' limit 1"_s);
         {
             const Answer checkout(u"收款结帐"_s, [&] {
-                const Answer owes(u"欠款"_s, [] {
-                    type(u"李建国"_s);
-                    press(u"Return"_s);
-                });
-                press(credit + u", Return"_s);
+                for (const QString &name : { u"李建"_s, u"李建国"_s }) { // she chooses it again to correct the name
+                    const Answer owes(u"欠款"_s, [&] {
+                        press(u"Ctrl+A"_s);
+                        type(name);
+                        press(u"Return"_s);
+                    });
+                    press(u"F6, "_s + credit + u", Return"_s);
+                }
                 press(u"Return, Return"_s);
             });
             press(u"F12"_s);

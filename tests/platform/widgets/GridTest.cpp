@@ -479,6 +479,9 @@ void GridTest::titlesSort()
     press(u"Alt+Up"_s);
     QCOMPARE(m_data->sortKeys().size(), 1);
     QCOMPARE(column(u"code"), (QStringList{ u"a"_s, u"c"_s, u"z"_s }));
+    m_grid->setReadOnly(true); // what else the window shows belongs to the row that is seen
+    click(m_grid, title(0));
+    QCOMPARE(m_data->currentRow(), 0);
 }
 
 void GridTest::rowsAreChosenAndTicked()
