@@ -344,6 +344,15 @@ QWidget *TClientMainFrm::makeStatusBar()
     return bar;
 }
 
+QString TClientMainFrm::whyNothingIsAllowed()
+{
+    const Rows roles = m_session.database().run(
+        u"select from S_JueSe_UserList where ZhyID = :user"_s, { { u"user"_s, m_session.user().id } });
+    return roles.isEmpty()
+        ? u"您还没有角色，所以菜单是空的。\n请系统管理员在“角色管理”里把您加入一个角色，然后重新登录。"_s
+        : u"您的角色还没有权限，所以菜单是空的。\n请系统管理员在“角色管理”里点“功能权限”，给它加入权限组，然后重新登录。"_s;
+}
+
 // The tree puts parents first by itself and leaves out what hangs on nothing, so one bad row costs nobody the menu.
 void TClientMainFrm::fillMenu()
 {
@@ -367,7 +376,7 @@ void TClientMainFrm::fillMenu()
     for (const QString &orphan : m_menu->fill(treeRows(rows, u"ID", u"PID", u"MenuName")))
         m_log.write(u"菜单项没有上级菜单，没有显示: "_s + orphan);
     if (m_menu->topLevelItemCount() == 0)
-        tellSoon(this, u"您还没有角色，所以菜单是空的。\n请系统管理员在“角色管理”里把您加入一个角色，然后重新登录。"_s);
+        tellSoon(this, whyNothingIsAllowed());
     if (m_menu->topLevelItemCount() > 0)
         m_menu->setCurrentItem(m_menu->topLevelItem(0));
 }

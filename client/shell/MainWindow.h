@@ -40,6 +40,7 @@ private:
     void focusPage();
     QWidget *makeStatusBar();
     void fillMenu();
+    QString whyNothingIsAllowed();
     void whenFree(const std::function<void()> &work);
     void showWarnings();
     void giveFocusBack();

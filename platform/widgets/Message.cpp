@@ -190,9 +190,18 @@ protected:
 
     void mousePressEvent(QMouseEvent *event) override
     {
-        if (event->position().y() <= titleHeight && windowHandle())
-            windowHandle()->startSystemMove();
+        if (event->position().y() <= titleHeight)
+            m_grip = event->position().toPoint();
     }
+
+    // By itself: some window managers take it twice as far.
+    void mouseMoveEvent(QMouseEvent *event) override
+    {
+        if (m_grip)
+            move(event->globalPosition().toPoint() - *m_grip);
+    }
+
+    void mouseReleaseEvent(QMouseEvent *) override { m_grip.reset(); }
 
 private:
     static QWidget *titleBand(const QString &title)
@@ -222,6 +231,7 @@ private:
     }
 
     QHBoxLayout *m_buttons;
+    std::optional<QPoint> m_grip; // where the title is held
 };
 
 struct Waiting

@@ -26,6 +26,7 @@ private slots:
     void keysAnswer_data();
     void keysAnswer();
     void heldEnterAnswersNothing();
+    void followsTheMouse();
     void longTextsFitTheScreen();
     void oneMessageForOneEvent();
     void scansArriveAfterwards();
@@ -72,6 +73,22 @@ void MessageTest::heldEnterAnswersNothing()
         press(u"Return"_s);
     });
     tell(nullptr, u"您确定要退出单据吗?"_s);
+}
+
+void MessageTest::followsTheMouse()
+{
+    QPoint moved;
+    const Answer drags(u"退出"_s, [&] {
+        QWidget *const box = QApplication::activeModalWidget();
+        const QPoint before = box->pos();
+        QTest::mousePress(box, Qt::LeftButton, {}, { 30, 10 });
+        QTest::mouseMove(box, { 50, 25 });
+        QTest::mouseRelease(box, Qt::LeftButton, {}, { 30, 10 });
+        moved = box->pos() - before;
+        press(u"Return"_s);
+    });
+    tell(nullptr, u"您确定要退出单据吗?"_s);
+    QCOMPARE(moved, QPoint(20, 15));
 }
 
 void MessageTest::longTextsFitTheScreen()
