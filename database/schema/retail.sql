@@ -94,6 +94,7 @@ create table if not exists bill_line (
     sale_xiaoph text default '',  -- refund: where it was sold
     sale_plh integer default 0,
     is_gaijia text default '否',  -- the cashier has set the price: no offer changes it
+    is_buyongka text default '否',  -- it costs what it does without a card: that came later, and wasn't wanted for it
     zhengdankoul numeric default 100,  -- a discount on the whole bill: percent of the list price that it costs at most
     cxfabh text default '',  -- the bundle that it is part of
     yhje numeric default 0,  -- its part of the bill's rebate

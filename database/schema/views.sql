@@ -172,11 +172,11 @@ select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje, cuxiao from po
 
 create or replace view sold_lines as
 select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, is_gaijia,
-       sale_xiaoph, sale_plh, chbje, she, ml, pihao, xiangoushl, is_zengpin, zhengdankoul
+       sale_xiaoph, sale_plh, chbje, she, ml, pihao, xiangoushl, is_zengpin, zhengdankoul, is_buyongka
 from retmxls
 union all
 select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, is_gaijia,
-       sale_xiaoph, sale_plh, chbje, she, ml, pihao, xiangoushl, is_zengpin, zhengdankoul
+       sale_xiaoph, sale_plh, chbje, she, ml, pihao, xiangoushl, is_zengpin, zhengdankoul, is_buyongka
 from pos_mxls;
 
 -- What every drawer has taken and given back, by bills (lshh) and without one. A bill on credit counts when it is sold,

@@ -81,6 +81,7 @@ struct Item
     QString bundle = {}; // the scheme that brought them
     bool isOpen = false; // nobody has said how many
     double rate = 100; // of the list price that it costs at most: a discount on the whole bill
+    bool ignoresCard = false; // it lay there before the customer showed the card, and costs what it did
 };
 
 struct Buyer

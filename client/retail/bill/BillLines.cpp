@@ -330,44 +330,55 @@ void BillLines::checkReturns(const OnCounter &goods, const QSet<QString> &asked)
         const QString article = goods.items[line.item].article;
         if (line.pieces >= 0 || !asked.contains(article))
             continue;
-        back.pieces[article] -= line.pieces;
+        Returned::Goods &same = back.goods[article];
+        same.pieces -= line.pieces;
+        same.price = std::max(same.price, line.price);
         lines += Values{ { u"spmch"_s, m_rows.textAt(goods.rows[line.item], u"spmch") }, { u"shl"_s, -line.pieces } };
         money -= line.worth();
     }
     back.text = u"退货 %1 元: %2"_s.arg(asMoney(money), goodsNote(lines));
-    if (!back.pieces.isEmpty() && !m_counter.mayReturn(back))
+    if (!back.goods.isEmpty() && !m_counter.mayReturn(back))
         refuse(u"shl"_s, noReturn);
 }
 
-// A supervisor allows what he has seen: money that is taken off below the lowest rate. More pieces at that price are
-// more of it, however they come.
+// A supervisor allows what she has read: so many pieces of an article at such a price. For more of them, or cheaper
+// ones, she is asked again.
 void BillLines::checkDiscounts(const OnCounter &goods)
 {
-    const auto isMade = [](const Priced &line) { return line.isMade; };
-    if (std::ranges::none_of(goods.bill.lines, isMade))
-        return;
+    constexpr double cent = 0.01; // may come from rounding
     const double lowest = lowestRate(m_session) / 100;
     const auto below = [lowest](double listed, double paid) {
-        constexpr double cent = 0.01; // may come from rounding
         const double money = rounded(rounded(listed * lowest) - paid);
         return listed > 0 && money > cent ? money : 0;
     };
-    double now = 0, allowed = 0;
+    QMap<QString, QMap<double, double>> read; // pieces by article and price
+    for (const Rows::Row line : m_written)
+        if (const double pieces = line.number(u"shl");
+            line.isYes(u"is_gaijia") && below(line.number(u"lshj") * pieces, line.number(u"sshje")) > 0)
+            read[line.text(u"spid")][line.number(u"dj")] += pieces;
+    double money = 0;
     QStringList cheap;
     for (const Priced &line : goods.bill.lines) {
-        const double money = isMade(line) ? below(line.listPrice * line.pieces, line.worth()) : 0;
-        now += money;
-        if (money > 0)
-            cheap += u"%1 %2 只收 %3 元"_s.arg(
-                m_rows.textAt(goods.rows[line.item], u"spmch"), formatted(line.pieces), asMoney(line.worth()));
+        const double less = line.isMade ? below(line.listPrice * line.pieces, line.worth()) : 0;
+        if (less == 0)
+            continue;
+        QMap<double, double> &known = read[goods.items[line.item].article];
+        double rest = line.pieces;
+        for (auto each = known.upperBound(line.price + cent / line.pieces); each != known.begin();) {
+            --each;
+            const double part = std::min(rest, *each);
+            *each -= part;
+            rest -= part;
+        }
+        if (rounded(rest) == 0)
+            continue;
+        money += less;
+        cheap += u"%1 %2 只收 %3 元"_s.arg(
+            m_rows.textAt(goods.rows[line.item], u"spmch"), formatted(line.pieces), asMoney(line.worth()));
     }
-    for (const Rows::Row line : m_written)
-        allowed
-            += line.isYes(u"is_gaijia") ? below(line.number(u"lshj") * line.number(u"shl"), line.number(u"sshje")) : 0;
-    const double more = rounded(now - allowed);
-    if (more <= 0 || m_counter.allowsDiscount(u"折扣低于设定折扣 %1 元: %2"_s.arg(asMoney(more), cheap.join(u'、'))))
-        return;
-    refuse(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
+    if (!cheap.isEmpty()
+        && !m_counter.allowsDiscount(u"折扣低于设定折扣 %1 元: %2"_s.arg(asMoney(money), cheap.join(u'、'))))
+        refuse(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
 }
 
 // It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so. The
@@ -497,38 +508,34 @@ QString BillLines::traceCodes() const
 
 // --- prices of another day, or for somebody else ---
 
-void BillLines::keepPrices()
+void BillLines::heedCard(bool counts, bool alsoTyped, bool says)
 {
-    OnCounter goods = this->goods();
-    m_terms.know(goods.articles(), m_head.buyer());
-    goods.bill = priceOf(goods.items, m_terms.terms());
-    QMap<QString, double> change;
-    for (const Priced &line : std::as_const(goods.bill.lines))
-        change[goods.items[line.item].article] += line.worth();
-    for (const int row : std::as_const(goods.rows))
-        change[m_rows.textAt(row, u"spid")] -= m_rows.valueAt(row, u"sshje").toDouble();
-    change.removeIf([](const auto &article) { return rounded(*article) == 0; });
-    QStringList kept; // what an offer gives for the others hangs on them, not on the card
-    for (const int row : std::as_const(goods.rows))
-        if (const int kind = m_rows.valueAt(row, u"youxj").toInt();
-            change.contains(m_rows.textAt(row, u"spid")) && kind != Gift && !promotionKind(kind).mayBeFree)
-            kept += m_rows.textAt(row, u"plh");
-    if (kept.isEmpty())
-        return;
-    m_written
-        = m_session.database()
-              .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
-                               "where lshh = :lshh and plh = any (cast(:lines as integer[]))"_s,
-                                 { { u"lshh"_s, m_head.serial() }, { u"lines"_s, u'{' + kept.join(u',') + u'}' } } },
-                  linesOf(m_head.serial()) })
-              .last();
-    m_rows.follow(m_written);
+    OnCounter goods = alsoTyped ? goodsAt(100) : this->goods();
+    for (Item &item : goods.items)
+        item.ignoresCard = !counts;
+    writeAnew(goods, says);
 }
 
-void BillLines::priceAnew(bool alsoTyped, bool says)
+void BillLines::priceAnew(bool alsoTyped)
 {
     dropUnfinished();
     OnCounter goods = alsoTyped ? goodsAt(100) : this->goods();
+    writeAnew(goods);
+}
+
+QStringList BillLines::typedPrices() const
+{
+    const OnCounter goods = this->goods();
+    QStringList names;
+    for (qsizetype i = 0; i < goods.items.size(); ++i)
+        if (goods.items[i].price > 0)
+            names += m_rows.textAt(goods.rows[i], u"spmch");
+    names.removeDuplicates();
+    return names;
+}
+
+void BillLines::writeAnew(OnCounter &goods, bool says)
+{
     price(goods);
     write(goods);
     if (says)

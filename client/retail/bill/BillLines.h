@@ -53,9 +53,10 @@ public:
     // Others, from a prescription, a kept set or an older bill: what is refused stays away, and the cashier hears why.
     void addSellable(QList<Values> goods);
 
-    // After a card was shown or taken back. What the cashier has set may stay.
-    void priceAnew(bool alsoTyped = false, bool says = true);
-    void keepPrices(); // where the card would change them, as if the cashier had set them
+    void priceAnew(bool alsoTyped = false); // else what the cashier has set stays
+    // The same after a card was shown or taken back. When it doesn't count, these goods cost what they do without it.
+    void heedCard(bool counts, bool alsoTyped = false, bool says = true);
+    QStringList typedPrices() const; // names of the goods whose price the cashier has set
     // Goods that have waited are in the bill again, and cost what they do now. What can't be sold like that any more
     // leaves it.
     void welcomeBack();
@@ -102,6 +103,7 @@ private:
         QSet<QString> articles() const;
     };
     OnCounter goods() const;
+    void writeAnew(OnCounter &goods, bool says = true);
     OnCounter goodsAt(double percent) const; // of the list price at most, whatever was typed
     void leaveOut(OnCounter &goods, qsizetype item, const QString &why);
     void leaveOutPaid(OnCounter &goods, const QSet<int> &free); // of lines that should cost nothing

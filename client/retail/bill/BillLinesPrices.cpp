@@ -75,7 +75,8 @@ BillLines::OnCounter BillLines::goods() const
             .pieces = pieces,
             .bundle = m_rows.textAt(row, u"cxfabh"),
             .isOpen = isNew && pieces == 1,
-            .rate = m_rows.valueAt(row, u"zhengdankoul").toDouble() };
+            .rate = m_rows.valueAt(row, u"zhengdankoul").toDouble(),
+            .ignoresCard = m_rows.textAt(row, u"is_buyongka") == u"是" };
         const bool isTyped = m_rows.textAt(row, u"is_gaijia") == u"是" && item.rate == 100;
         if (isTyped || m_rows.valueAt(row, u"youxj").toInt() == Gift)
             item.price = m_rows.valueAt(row, u"dj").toDouble();
@@ -218,7 +219,8 @@ QJsonArray BillLines::changes(const OnCounter &goods)
         const double from = std::exchange(placed[part.item], rounded(placed[part.item] + part.pieces));
         const bool isNew = isUnwritten(row);
         Values now = lineOf(part);
-        now.set(u"zhengdankoul"_s, goods.items[part.item].rate);
+        now.set({ { u"zhengdankoul"_s, goods.items[part.item].rate },
+            { u"is_buyongka"_s, goods.items[part.item].ignoresCard ? u"是"_s : u"否"_s } });
         if (from == 0 && !isNew && !differs(row, now))
             continue;
         if (from == 0 && !isNew && m_rows.valueAt(row, u"youxj").toInt() == Bundle)
@@ -330,7 +332,7 @@ void BillLines::renewGifts(const OnCounter &goods, const QString &article, QJson
     changes += with(with(lineAt(goods.rows[gift->item]), lineOf(*gift)),
         { { u"plh"_s, ++last }, { u"is_zengpin"_s, u"是"_s }, { u"ysje"_s, 0 }, { u"cxfabh"_s, QString() },
             { u"msfx_tracecode"_s, QString() }, { u"is_xuanpihao"_s, u"否"_s }, { u"is_gaijia"_s, u"否"_s },
-            { u"zhengdankoul"_s, 100 } });
+            { u"zhengdankoul"_s, 100 }, { u"is_buyongka"_s, u"否"_s } });
 }
 
 void BillLines::show()

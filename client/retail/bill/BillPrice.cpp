@@ -151,10 +151,60 @@ private:
         }
     }
 
+    // What lay there before the card costs what it did. Beside the others it counts like what the cashier has priced;
+    // where the card makes no difference all pieces are alike.
+    void takeWithoutCard(const Article &article, const QList<qsizetype> &places)
+    {
+        if (std::ranges::none_of(places, [this](qsizetype i) { return m_items[i].ignoresCard; }))
+            return;
+        Taken taken{ .article = article,
+            .buyer = m_terms.buyer,
+            .givesPartsOfGifts = m_terms.givesPartsOfGifts,
+            .usualPrice = usualPrice(article, m_terms.buyer),
+            .spent = m_spent };
+        for (const qsizetype i : places) {
+            Item &item = m_items[i];
+            item.ignoresCard = item.ignoresCard && !item.price;
+            taken.pieces += item.price == 0 ? 0 : item.pieces;
+            taken.priced += item.price == 0 || item.ignoresCard ? 0 : item.pieces;
+        }
+        Taken before = taken;
+        before.buyer = { .doctorRate = m_terms.buyer.doctorRate };
+        before.usualPrice = usualPrice(article, before.buyer);
+        Tariff tariff = tariffOf(before, places);
+        const double all = taken.loose();
+        const bool isApart = rounded(tariff.worth(all) - tariffOf(taken, places).worth(all)) != 0;
+        for (const qsizetype i : places)
+            m_items[i].ignoresCard = m_items[i].ignoresCard && isApart;
+        place(places, tariff, true);
+    }
+
+    void place(const QList<qsizetype> &places, Tariff &tariff, bool ignoresCard)
+    {
+        const Article &article = articleOf(m_items[places.first()].article);
+        double from = 0, begin = 0, rate = m_items[places.first()].rate;
+        for (const qsizetype i : places) {
+            Item &item = m_items[i];
+            if (item.price || item.ignoresCard != ignoresCard)
+                continue;
+            if (item.rate != rate) { // what comes back passes the discounted pieces, too
+                discount(tariff, article, rate, std::min(begin, from), std::max(begin, from));
+                rate = item.rate;
+                begin = from;
+            }
+            if (item.isOpen && tariff.wanted > 0)
+                item.pieces = tariff.wanted;
+            const double until = rounded(from + item.pieces);
+            add(i, tariff, from, until);
+            from = until;
+        }
+    }
+
     void takeArticle(const QString &name, QList<qsizetype> places)
     {
         std::ranges::stable_sort(places, {}, [this](qsizetype i) { return m_items[i].rate; });
         const Article &article = articleOf(name);
+        takeWithoutCard(article, places);
         Taken taken{ .article = article,
             .buyer = m_terms.buyer,
             .givesPartsOfGifts = m_terms.givesPartsOfGifts,
@@ -170,11 +220,12 @@ private:
             }
             if (item.pieces == 0 || item.price == 0)
                 continue;
+            const bool isPriced = item.price || item.ignoresCard;
             taken.pieces = rounded(taken.pieces + item.pieces);
-            taken.priced += item.price ? item.pieces : 0;
+            taken.priced += isPriced ? item.pieces : 0;
             taken.leftOver += item.bundle.isEmpty() ? 0 : item.pieces;
-            taken.last = item.price ? taken.last : item.pieces;
-            taken.isOpen = item.isOpen && !item.price;
+            taken.last = isPriced ? taken.last : item.pieces;
+            taken.isOpen = item.isOpen && !isPriced;
             last = i;
         }
         taken.spent = m_spent;
@@ -193,26 +244,13 @@ private:
             tariff.warnings += u"库存或管制数量只够再送 %1，应送 %2"_s.arg(formatted(free), formatted(tariff.gifts));
             tariff.gifts = free;
         }
-        double from = 0, begin = 0, rate = m_items[places.first()].rate;
-        for (const qsizetype i : places) {
-            Item &item = m_items[i];
-            if (item.rate != rate) { // what comes back passes the discounted pieces, too
-                discount(tariff, article, rate, std::min(begin, from), std::max(begin, from));
-                rate = item.rate;
-                begin = from;
-            }
-            if (item.isOpen && tariff.wanted > 0)
-                item.pieces = tariff.wanted;
-            if (!item.price) {
-                const double until = rounded(from + item.pieces);
-                add(i, tariff, from, until);
-                from = until;
-            } else if (const Tariff::Step &step = tariff.steps.first();
-                       !m_lines[i].isEmpty() && item.price > 0 && promotionKind(step.kind).mayBeChanged) {
+        place(places, tariff, false);
+        const Tariff::Step &step = tariff.steps.first();
+        for (const qsizetype i : places)
+            if (m_items[i].price > 0 && !m_lines[i].isEmpty() && promotionKind(step.kind).mayBeChanged) {
                 m_lines[i].last().kind = step.kind;
                 m_lines[i].last().text = step.text;
             }
-        }
         if (tariff.gifts > 0)
             m_bill.gifts += { last, tariff.gifts, 0, article.listPrice, Gift, u"赠品0元"_s };
         m_bill.tariffs[name] = tariff;

@@ -21,7 +21,12 @@ struct BillTotals
 // What comes back without its receipt.
 struct Returned
 {
-    QMap<QString, double> pieces; // by article
+    struct Goods
+    {
+        double pieces = 0;
+        double price = 0; // of the dearest
+    };
+    QMap<QString, Goods> goods; // by article
     QString text; // for whoever allows it
 };
 

@@ -51,7 +51,8 @@ QList<Item> SaleToRefund::staying(const Pieces &back) const
     for (auto each = made.cbegin(); each != made.cend(); ++each)
         rest += { .article = each.key(), .pieces = rounded(*each), .price = worth[each.key()] / *each };
     std::ranges::stable_sort(rest, {}, [](const Item &item) {
-        return std::tuple(!item.bundle.isEmpty(), !item.price.has_value(), item.price.value_or(0), item.rate);
+        return std::tuple(
+            !item.bundle.isEmpty(), !item.price.has_value(), item.price.value_or(0), item.rate, item.ignoresCard);
     });
     const auto without = [&](const QString &article, double pieces) {
         QList<Item> left = rest;
@@ -115,7 +116,8 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
             Item item{ .article = row.text(u"spid"),
                 .pieces = row.number(u"shl"),
                 .bundle = row.text(u"cxfabh"),
-                .rate = row.number(u"zhengdankoul") };
+                .rate = row.number(u"zhengdankoul"),
+                .ignoresCard = row.isYes(u"is_buyongka") };
             // What came onto the bill after the phone had paid has no terms.
             if ((row.isYes(u"is_gaijia") && item.rate == 100) || row.integer(u"youxj") == Gift
                 || !terms.articles.contains(item.article))

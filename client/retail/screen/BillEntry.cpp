@@ -310,14 +310,15 @@ void BillScreen::focusLastQuantity()
 // Goods come back in the refund window. With a supervisor's leave a till takes them too: those that she has seen.
 bool BillScreen::mayReturn(const Returned &goods)
 {
-    bool isSeen = true;
-    for (auto each = goods.pieces.cbegin(); each != goods.pieces.cend(); ++each)
-        isSeen = isSeen && *each <= m_mayReturn.value(each.key());
-    if (isSeen)
+    const auto isNew = [this](const auto &article) {
+        const Returned::Goods seen = m_mayReturn.value(article.first);
+        return article.second.pieces > seen.pieces || article.second.price > seen.price;
+    };
+    if (std::ranges::none_of(goods.goods.asKeyValueRange(), isNew))
         return true;
     if (!mayTakeBack(this, m_session, m_kind.function, goods.text))
         return false;
-    m_mayReturn.insert(goods.pieces);
+    m_mayReturn.insert(goods.goods);
     return true;
 }
 
@@ -531,12 +532,17 @@ void BillScreen::takeCard()
     const bool isRate = rate != 100;
     if (!ask(this, isRate ? u"请问是否刷新折扣卡<->%1价格？"_s.arg(shown) : u"请问是否刷新会员价？"_s,
             { .buttons = Question::OkCancel, .yesIsDefault = true }))
-        return m_lines.keepPrices();
+        return m_lines.heedCard(false, false, false);
     if (isRate)
         hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
-    m_lines.priceAnew(!isRate);
+    const double before = m_lines.totals().paid;
+    m_lines.heedCard(true, !isRate);
     hint(u"欢迎光临..."_s);
-    const QString done = isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s;
+    QString done = isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s;
+    if (isRate && m_lines.totals().paid == before)
+        done = u"单据上的商品用这张卡价格不变"_s;
+    if (const QStringList typed = m_lines.typedPrices(); !typed.isEmpty())
+        done += u"\n手工改过的价格没有变: "_s + typed.join(u'、');
     tell(this, (std::exchange(m_warnings, {}) << done).join(u"\n\n"_s), Sign::Info); // one box for all
 }
 
@@ -548,5 +554,5 @@ void BillScreen::dropCard(Next next)
         return;
     m_lines.dropUnfinished();
     m_lines.store();
-    m_lines.priceAnew(false, next == Next::NoCard);
+    m_lines.heedCard(true, false, next == Next::NoCard);
 }

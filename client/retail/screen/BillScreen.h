@@ -154,7 +154,7 @@ private:
     int m_lostAnswers = 0; // that are made up for
     Values m_returning; // whose goods may have come, and nobody has heard
     bool m_isReady = false; // the first focus starts no line
-    QMap<QString, double> m_mayReturn; // pieces of an article that a supervisor has let come back
+    QMap<QString, Returned::Goods> m_mayReturn; // what a supervisor has let come back
     bool m_isLeaving = false; // another one that is to close for it may ask the same
     bool m_hasLeft = false; // the window around it may close it once more
 };

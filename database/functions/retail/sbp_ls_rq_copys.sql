@@ -20,7 +20,7 @@ begin
         select min(l.RowID) as first, array_agg(l.RowID) as all, sum(l.shl) as shl,
                string_agg(l.msfx_TraceCode, '' order by l.plh) as codes
         from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh
-        group by l.spid, case when l.is_xuanpihao = '是' then l.GuidPiCi end, l.cxfabh, l.zhengdankoul,
+        group by l.spid, case when l.is_xuanpihao = '是' then l.GuidPiCi end, l.cxfabh, l.zhengdankoul, l.is_buyongka,
                  case when l.is_gaijia = '是' and l.zhengdankoul = 100 then l.dj end
         having count(*) > 1 and not bool_and(doses_fit(l.gsp_yshshx, l.shl, SBP_ls_rq_copys.oldcopys))),
     others as (delete from tmp_pos_mxls l using whole w where l.RowID = any (w.all) and l.RowID <> w.first)

@@ -1,3 +1,4 @@
+#include "client/shell/Login.h"
 #include "platform/data/Rounding.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/retail/OpenTill.h"
@@ -333,6 +334,38 @@ private slots:
         setUp(u"启用零售价最低折扣率拦截"_s, u"否"_s);
     }
 
+    // A supervisor has allowed half the price of one article. That is no leave for another one.
+    void leaveForWhatWasRead()
+    {
+        setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
+        storePassword(
+            shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
+        const auto isAllowed = [this](const std::function<void()> &what) {
+            const Answer allows(u"高级口令认证"_s, [] {
+                type(u"zrn"_s);
+                press(u"Return"_s);
+                type(u"secret"_s);
+                press(u"Return, Return"_s);
+            });
+            what();
+            return value(
+                u"select UserOperation from S_Logs where RunModuleName = '高级口令认证' order by RowID desc limit 1"_s)
+                .section(u": "_s, -1);
+        };
+        BillLines &lines = till->lines();
+        const auto take = [&](const QString &article) {
+            scan(article);
+            lines.dropUnfinished();
+            lines.rows().moveTo(0);
+        };
+        take(u"01020011"_s);
+        QCOMPARE(isAllowed([&] { lines.discount(6.3); }), u"阿司匹林泡腾片 1 只收 6.30 元"_s);
+        take(u"01020003"_s);
+        QCOMPARE(isAllowed([&] { lines.discountAll(75); }), u"对乙酰氨基酚片 1 只收 5.10 元"_s);
+        lines.discountAll(78); // dearer than what was read
+        setUp(u"启用零售价最低折扣率拦截"_s, u"否"_s);
+    }
+
     // A warning that stood over the dialog has given the focus back, and with it a new line has begun.
     void billDiscountBesideANewLine()
     {
@@ -376,6 +409,66 @@ private slots:
         scan(u"01020011"_s);
         QCOMPARE(paid(), 24.0);
         payCash();
+        shop.database().run(u"update Base_Info_Card set koul = 100"_s);
+    }
+
+    // What was declined is neither the customer's price nor the cashier's: another card may change it, and only a card.
+    void declinedCards_data()
+    {
+        QTest::addColumn<QStringList>("steps"); // each a card and the answer, or the last card is taken back
+        QTest::addColumn<double>("first");
+        QTest::addColumn<double>("next"); // scanned when the last card was there
+        const double listed = 12.6, member = 12, discounted = 11.34;
+        QTest::addRow("the same again") << QStringList{ u"2 no"_s, u"2 yes"_s } << discounted << discounted;
+        QTest::addRow("another one") << QStringList{ u"1 no"_s, u"2 yes"_s } << discounted << discounted;
+        QTest::addRow("then for members") << QStringList{ u"2 no"_s, u"1 yes"_s } << member << member;
+        QTest::addRow("taken back") << QStringList{ u"1 no"_s, u"back"_s, u"2 yes"_s } << discounted << discounted;
+        QTest::addRow("after one that counted") << QStringList{ u"2 yes"_s, u"1 no"_s } << listed << member;
+        QTest::addRow("both") << QStringList{ u"1 no"_s, u"2 no"_s } << listed << discounted;
+    }
+    void declinedCards()
+    {
+        QFETCH(const QStringList, steps);
+        QFETCH(const double, first);
+        QFETCH(const double, next);
+        shop.database().run(u"update spkfk set IsNo_Card_zhksp = '是' where spbh = '01020011'"_s);
+        shop.database().run(u"update Base_Info_Card set koul = 90 where CardCode = '6WWW00002'"_s);
+        scan(u"01020011"_s);
+        for (const QString &step : steps) {
+            const bool isWanted = step.endsWith(u"yes"_s);
+            if (step == u"back") {
+                press(u"Ctrl+F3"_s);
+                continue;
+            }
+            const Answer asks(u"请问是否刷新"_s, isWanted ? u"Return"_s : u"Esc"_s);
+            std::optional<Answer> done;
+            if (isWanted)
+                done.emplace(u"完成,请核对价格!"_s);
+            press(u"F3"_s);
+            scan(u"6WWW0000"_s + step.first(1));
+        }
+        QCOMPARE(paid(), first);
+        scan(u"01020011"_s);
+        QCOMPARE(paid(), first + next);
+        till->lines().discountAll(95);
+        QCOMPARE(paid(), std::min(first, 11.97) + std::min(next, 11.97));
+        shop.database().run(u"update Base_Info_Card set koul = 100"_s);
+    }
+
+    // Nothing is called done that wasn't.
+    void cardThatChangesNothing()
+    {
+        shop.database().run(u"update Base_Info_Card set koul = 90 where CardCode = '6WWW00001'"_s);
+        scan(u"01020011"_s);
+        press(u"Up, Tab"_s);
+        type(u"12.5"_s);
+        press(u"Return"_s);
+        {
+            const Answer asks(u"请问是否刷新折扣卡"_s), kept(u"这张卡价格不变\n手工改过的价格没有变: "_s);
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+        }
+        QCOMPARE(paid(), 12.5);
         shop.database().run(u"update Base_Info_Card set koul = 100"_s);
     }
 

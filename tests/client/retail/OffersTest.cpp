@@ -216,7 +216,7 @@ private slots:
         }
         QCOMPARE(paid(), 7.8);
         takeOut(0);
-        QCOMPARE(paid(), 11.2);
+        QCOMPARE(paid(), 11.8);
     }
 
     // A gift belongs to all doses together.
@@ -313,6 +313,7 @@ private slots:
         QCOMPARE(paid(), -6.5);
         press(u"Up, Tab"_s);
         type(u"6.8"_s);
+        const LeaveToReturn forMore;
         press(u"Return"_s);
         QCOMPARE(paid(), -6.8);
     }
