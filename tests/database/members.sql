@@ -86,7 +86,7 @@ insert into CuXiao_jfbs_zdyspmx (spid, jfbs_jfr, jfbs_fjfr) select spid, 4, 3 fr
 insert into CuXiao_jfr (youxj, jfr) values (1, 15);
 update spkfk set is_tjsp = '是' where spbh = '01020002';
 insert into pos_mxls (lshh, plh, spid, sshje) select spbh, 1, spid, 10 from spkfk;
-select expect('points for ' || code || ' on the ' || day, round(points_weight(code, '2026-03-' || day), 2), points)
+select expect('points for ' || code || ' on the ' || day, round((select p.points from earned_points(code, '2026-03-' || day) p), 2), points)
 from (values
     ('02010002', '16', 10.00), ('03010002', '16', 20.00), ('01010007', '16', 5.00), ('01020003', '16', 30.00), ('01020002', '16', 0.00),
     ('02010002', '15', 50.00), ('01020003', '15', 40.00)) c(code, day, points);

@@ -478,6 +478,43 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // Whatever the shop gives points for by now, and whatever the goods cost.
+    void pointsAsEarned_data()
+    {
+        QTest::addColumn<QString>("meanwhile");
+        QTest::addColumn<double>("left"); // when the first article is back
+        QTest::addRow("other multipliers") << u"delete from CuXiao_jfbs_zdyspmx"_s << 6.5;
+        QTest::addRow("a points day") << u"insert into CuXiao_jfr (youxj, jfr) select 2, generate_series(1, 7)"_s
+                                      << 6.5;
+        QTest::addRow("sold by an older program") << u"update retmxls set hdjifen = null"_s << 15.87;
+    }
+    void pointsAsEarned()
+    {
+        QFETCH(const QString, meanwhile);
+        QFETCH(const double, left);
+        window.reset();
+        open();
+        const QString points = u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s;
+        const double before = number(points);
+        shop.database().run(u"insert into CuXiao_jfbs_zdyspmx (spid, jfbs_jfr, jfbs_fjfr) "
+                            "select spid, 0, 3 from spkfk where spbh = '01020001'"_s);
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        scan(u"01020001"_s);
+        scan(u"01020003"_s);
+        payCash();
+        QCOMPARE(number(points), before + 3 * 16.8 + 6.5);
+        shop.database().run(meanwhile);
+        openRefunds();
+        bringBack(u"1"_s, { u"现金"_s });
+        QCOMPARE(number(points), before + left);
+        bringBack(u"1"_s, { u"现金"_s });
+        QCOMPARE(number(points), before);
+        shop.database().run(u"delete from CuXiao_jfbs_zdyspmx"_s);
+        shop.database().run(u"delete from CuXiao_jfr"_s);
+        QCOMPARE(faults(), QString());
+    }
+
     // It came with a bundle, and the other one costs less without it. Points go back with the money.
     void freePiece()
     {

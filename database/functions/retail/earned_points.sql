@@ -1,16 +1,12 @@
--- What the lines of a submitted bill are worth in points: what was paid for each times the multiplier of the highest
--- rule that fits its goods. On points days the other column of the rules counts. Without a rule a yuan is a point. A
--- refund weighs what the same goods weighed when they were sold.
-create or replace function points_weight(lshh text, rq text) returns numeric
+-- What each line of a submitted bill earns in points: what was paid for it, but not with points, times the multiplier of
+-- the highest rule that fits its goods. On points days the other column of the rules counts. Without a rule a yuan is a
+-- point.
+create or replace function earned_points(lshh text, rq text) returns table (plh integer, points numeric)
 language sql stable as $$
-    select coalesce(sum(l.sshje * coalesce(rule.points, 1)), 0)
-    from (select w.spid, coalesce(sold.paid * w.shl / sold.shl, w.sshje - w.yhje) as sshje
-          from pos_mxls w
-          left join lateral (select s.sshje - s.yhje as paid, s.shl from retmast m join retmxls s on s.lshh = m.lshh
-                             where w.sale_xiaoph <> '' and m.xiaoph = w.sale_xiaoph and s.plh = w.sale_plh) sold on true
-          where w.lshh = points_weight.lshh
-          union all select p.spid, p.sshje - p.yhje from retmxls p where p.lshh = points_weight.lshh) l
+    select l.plh, round((l.sshje - l.yhje) * coalesce(rule.points, 1) * part.earning, 4)
+    from pos_mxls l
     join spkfk g on g.spid = l.spid
+    cross join (select earning_part(earned_points.lshh) as earning) part
     cross join (select exists (select from CuXiao_jfr d, cast(rq as date) sold
                                where d.jfr = case d.youxj when 1 then extract(day from sold)
                                                           when 2 then extract(isodow from sold) end) as today) day
@@ -23,5 +19,6 @@ language sql stable as $$
                                 and (g.lshj - g.hshjj) * 100 < g.lshj * cast(u.QueryCondition as numeric)
                     else true end
               union all select 4, own.jfbs_jfr, own.jfbs_fjfr from CuXiao_jfbs_zdyspmx own where own.spid = g.spid) r
-        order by r.youxj desc limit 1) rule on true;
+        order by r.youxj desc limit 1) rule on true
+    where l.lshh = earned_points.lshh;
 $$;
