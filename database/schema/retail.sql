@@ -98,7 +98,6 @@ create table if not exists bill_line (
     zhengdankoul numeric default 100,  -- a discount on the whole bill: percent of the list price that it costs at most
     cxfabh text default '',  -- the bundle that it is part of
     yhje numeric default 0,  -- its part of the bill's rebate
-    hdjifen numeric,  -- points that it has earned; older lines don't say
     xiangoushl quantity default 0,  -- pieces that count for what members get only so often
     is_zengpin text default '否',  -- an offer has added it, and takes it away again
     is_youhui text default '是'  -- it counts for a large bill, and bears the rebate
@@ -155,6 +154,7 @@ create table if not exists pos_mxls (
     lshh text,
     plh integer,
     like bill_line including defaults,
+    hdjifen numeric,  -- points that it has earned; older lines don't say
     djbh text default '',
     rq text default '',
     baozhiqi text default '',

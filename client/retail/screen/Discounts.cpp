@@ -132,6 +132,7 @@ void discountBill(BillScreen &screen)
         fields.setText(isRate ? u"sshje" : u"koul",
             isRate ? amount(screen.lines().discounted(typed)) : formatted(screen.lines().rateFor(typed)));
     };
+    const double before = screen.lines().totals().paid;
     const bool isGiven = dialog.ask([&] {
         if (fields.text(u"koul").isEmpty()) {
             fields.focusFirst();
@@ -142,5 +143,6 @@ void discountBill(BillScreen &screen)
     if (!isGiven)
         return;
     screen.focusGoods();
-    tell(&screen, u"整单打折完成!"_s, Sign::Info);
+    const bool hasChanged = screen.lines().totals().paid != before;
+    tell(&screen, hasChanged ? u"整单打折完成!"_s : u"商品的价格本来就不高于这个折扣，没有变化"_s, Sign::Info);
 }

@@ -16,7 +16,7 @@ begin
                    * earning_part(bill.lshh) / nullif(earning_part(sale.lshh), 0)
             into points
             from (select r.earned, r.paid, coalesce(cast(bill.cuxiao ->> 'less' as numeric), r.paid) as less
-                  from (select sum(l.hdjifen) as earned, -sum((s.sshje - s.yhje) * l.shl / s.shl) as paid
+                  from (select sum(s.hdjifen * l.shl / s.shl) as earned, -sum((s.sshje - s.yhje) * l.shl / s.shl) as paid
                         from pos_mxls l join retmxls s on (s.lshh, s.plh) = (sale.lshh, l.sale_plh)
                         where l.lshh = bill.lshh) r) back
             cross join (select sum(s.sshje - s.yhje) as paid,

@@ -70,7 +70,7 @@ begin
     -- What the sale has booked is taken back: goods, rebate and round-off.
     update tmp_pos_mxls l
     set sale_plh = l.plh, shl = -t.shl, xiangoushl = -round(l.xiangoushl * t.shl / l.shl, 2), ysje = -p.ysje,
-        hdjifen = -round(l.hdjifen * t.shl / l.shl, 4), sshje = -p.sshje, je = -p.je, she = p.je - p.sshje, yhje = -p.yhje,
+        sshje = -p.sshje, je = -p.je, she = p.je - p.sshje, yhje = -p.yhje,
         zhkje = p.sshje - p.ysje, chbje = -round(l.chbdj * t.shl, 2), ml = round(l.chbdj * t.shl, 2) - p.je
     from (select s.plh, sum(s.shl) as shl from temp_posRefundmxls s
           where s.clientid = SBP_ls_pos_RefundTally.clientid group by s.plh) t
