@@ -165,8 +165,9 @@ const QList<Rule> &rules()
         { {}, u"shl"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 priceQuantity(line, typed, kind);
-                if (kind.rejects() && typed + line[u"jshshl"_s] > line[u"dhshl"_s])
-                    line.set(u"dhshl"_s, typed + line[u"jshshl"_s]);
+                const double arrived = typed + line[u"jshshl"_s];
+                if (kind.rejects() ? arrived > line[u"dhshl"_s] : kind.isPurchase() && line[u"ddshl"_s] > 0)
+                    line.set(u"dhshl"_s, arrived); // perhaps not all that was ordered
             } },
         { {}, u"lshj"_s,
             [](Line &line, double typed, const LineKind &) { line.set(u"lshje"_s, rounded(line[u"shl"_s] * typed)); } },
@@ -223,7 +224,7 @@ const QList<Rule> &rules()
             } },
         { {}, u"jshshl"_s,
             [](Line &line, double typed, const LineKind &kind) {
-                const double arrived = line[kind.rejects() ? u"dhshl"_s : u"ddshl"_s];
+                const double arrived = line[line[u"dhshl"_s] > 0 ? u"dhshl"_s : u"ddshl"_s];
                 if (arrived == 0)
                     return; // nothing was ordered: what was taken has been typed
                 line.set(u"shl"_s, difference(arrived, typed));

@@ -69,6 +69,10 @@ private slots:
             u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
         row("arrival: rejected", purchase, u"ddshl 10, hshj 2"_s, u"jshshl 2"_s,
             u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
+        row("arrival: not all that was ordered", purchase, u"ddshl 100, dhshl 100, hshj 2"_s, u"shl 60"_s,
+            u"hsje 120, je 120, she 0, lshje 0, dhshl 60"_s);
+        row("arrival: rejected of these", purchase, u"ddshl 100, dhshl 60, hshj 2"_s, u"jshshl 5"_s,
+            u"shl 55, hsje 110, je 110, she 0, lshje 0"_s);
         row("arrival: nothing was ordered", purchase, u"shl 10, hshj 2"_s, u"jshshl 3"_s, QString());
         row("delivery: also at retail", delivery, u"dj 2, lshj 3"_s, u"shl 4"_s, u"je 8, lshje 12"_s);
         row("amount before the quantity", sale, u"hshj 8, shlv 13"_s, u"hsje 33.9"_s, u"je 30, hshj 0"_s);
