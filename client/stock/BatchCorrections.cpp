@@ -336,7 +336,8 @@ WorkSheetKind batchNumberCorrection(Session &session, const QString &)
                     { .field = u"shpgg"_s, .title = u"规格"_s, .width = 96 },
                     { .field = u"shpchd"_s, .title = u"产地"_s, .width = 70 } },
                 .finders = { { u"助记码/条码(&F)"_s,
-                                 byCode(u"(g.zjm ilike '%' || :typed || '%' or g.sptm ilike :typed || '%')"_s) },
+                                 byCode(u"(g.zjm ilike '%' || :typed || '%' or g.sptm ilike :typed || '%' "
+                                        "or g.spbh = :typed)"_s) },
                     { u"商品编码(&B)"_s, byCode(u"g.spbh ilike :typed || '%'"_s) } },
                 .all = u"全部商品"_s,
                 .choices = { { u"过滤出货位数量为负数商品"_s, byCode(u"s.hwshl < 0"_s) },

@@ -83,6 +83,8 @@ void SideList::makeSearches(QVBoxLayout &all)
         label->setBuddy(box);
         finders->addWidget(label);
         finders->addWidget(box, 1);
+        if (!m_sheet.focusProxy())
+            m_sheet.setFocusProxy(box); // what she types first is what she looks for
         connect(box, &QLineEdit::returnPressed, this, [this, finder, box] {
             guarded(
                 &m_sheet,

@@ -290,7 +290,7 @@ void WorkSheet::prepareGrid()
     });
     applyLayout(*m_grid, m_session, m_kind.layout);
     if (m_kind.needed.isEmpty())
-        return setFocusProxy(m_finder ? m_finder : m_grid);
+        return setFocusProxy(m_finder ? m_finder : focusProxy() ? focusProxy() : m_grid);
     const Field *first = m_head->field(m_kind.needed.first().first);
     for (const Field *const field : head().fields())
         if (first->widget()->isHidden() && !field->isReadOnly())

@@ -218,6 +218,14 @@ bool endsCode(const QKeyEvent &key)
     return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab;
 }
 
+bool isModifier(const QKeyEvent &key)
+{
+    return QList<int>{ Qt::Key_Shift, Qt::Key_Control, Qt::Key_Alt, Qt::Key_AltGr, Qt::Key_Meta }.contains(key.key());
+}
+
+// Such a key may work before the window hears of it.
+bool leadsOn(const QKeyEvent &key) { return !isModifier(key) && !isOfCode(key) && !endsCode(key); }
+
 // The letters that have come in one go, where they went, and what stood there.
 struct Typed
 {
@@ -265,6 +273,9 @@ protected:
     {
         if (event->type() == QEvent::Hide && object == m_box && !m_keys.isEmpty()) // the rest comes to the window below
             KeptKeys::typeFirst(takeKeys());
+        if (event->type() == QEvent::ShortcutOverride && !m_isGiving && !m_keys.isEmpty()
+            && leadsOn(*static_cast<QKeyEvent *>(event)))
+            giveToBox(); // a command, or a way to another field: what was typed before it belongs here
         if (event->type() != QEvent::KeyPress || m_isGiving || object != m_box->windowHandle())
             return false;
         const auto *const key = static_cast<QKeyEvent *>(event);

@@ -266,6 +266,16 @@ private slots:
         QVERIFY(sheet->head().field(u"huowname")->widget()->hasFocus());
     }
 
+    // What is typed into the window as it opens changes no batch.
+    void looksForGoodsFirst()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"KuCun_PiCi_Xiugai"_s);
+        type(SideList::of(*sheet).rows().textAt(1, u"spbh"));
+        press(u"Return"_s);
+        QCOMPARE(SideList::of(*sheet).rows().count(), 1);
+        QVERIFY(!sheet->lines().hasChanges());
+    }
+
     void emptyOnesRemoved()
     {
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"KuCun_PiCi_Xiugai"_s);

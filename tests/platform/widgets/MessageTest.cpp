@@ -12,6 +12,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QShortcut>
 #include <QTest>
 #include <QVBoxLayout>
 
@@ -35,6 +36,7 @@ private slots:
     void scannedRightBefore();
     void dialogsOverATill_data();
     void dialogsOverATill();
+    void typedBeforeAShortcut();
     void scannedOverAMenu();
     void exceptionsEndHere();
 };
@@ -305,6 +307,31 @@ void MessageTest::dialogsOverATill()
 }
 
 // It closes, and nothing in it is chosen. A reader of magnetic strips writes marks around the number of a card.
+// An amount, F7 and another one, faster than somebody looks.
+void MessageTest::typedBeforeAShortcut()
+{
+    QWidget till;
+    till.show();
+    QVERIFY(QTest::qWaitForWindowActive(&till));
+    takeScans(&till, [](const QString &) {});
+    Dialog dialog(&till, u"收款"_s);
+    auto *const amount = new QLineEdit, *const rebate = new QLineEdit;
+    for (QLineEdit *const each : { amount, rebate })
+        dialog.content()->addWidget(each);
+    QObject::connect(
+        new QShortcut(Qt::Key_F7, &dialog), &QShortcut::activated, rebate, [rebate] { rebate->setFocus(); });
+    const Answer pays(u"收款"_s, [] {
+        QTest::qWait(10); // until the dialog keeps codes for the till
+        type(u"20"_s);
+        press(u"F7"_s);
+        type(u"5"_s);
+        QTest::qWait(200);
+        press(u"Esc"_s);
+    });
+    dialog.exec();
+    QCOMPARE(amount->text() + u' ' + rebate->text(), u"20 5"_s);
+}
+
 void MessageTest::scannedOverAMenu()
 {
     QWidget till;
