@@ -478,6 +478,35 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // One was there before the card, which the customer didn't want for it; the next one cost less. The discount on the
+    // third article has the rest priced anew.
+    void oneWithoutTheCard()
+    {
+        window.reset();
+        open();
+        scan(u"01020003"_s);
+        {
+            const Answer asks(u"请问是否刷新会员价？"_s, u"Esc"_s);
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+        }
+        scan(u"01020003"_s);
+        scan(u"01020001"_s);
+        press(u"Up, Tab"_s);
+        type(u"16"_s);
+        press(u"Return"_s);
+        payCash();
+        openRefunds();
+        {
+            const Answer equalPieces(u"本次少退 0.30 元"_s);
+            bringBack(u"1"_s, { u"现金"_s });
+        }
+        bringBack(u"1"_s, { u"现金"_s });
+        bringBack(u"1"_s, { u"现金"_s });
+        QCOMPARE(paidBack(), u"6.5 6.8 16"_s);
+        QCOMPARE(faults(), QString());
+    }
+
     // Whatever the shop gives points for by now, and whatever the goods cost.
     void pointsAsEarned_data()
     {
