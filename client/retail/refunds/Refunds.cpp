@@ -349,11 +349,12 @@ void TFrmLs_pos_refund::refund()
     const OpenRefund made(m_session, known());
     PayableBill bill(m_session.database(), made.serial);
     checkLeave(bill); // now: nobody could allow what isn't taken back
-    if (made.heldBack > 0) // one of two at an offer goes back: the other one costs what it does alone
-        tell(this,
-            u"留下的商品（包括赠品）按单独购买计价，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s
-                .arg(asMoney(made.heldBack)),
-            Sign::Info);
+    if (made.heldBack > 0) { // one of two at an offer goes back: the other one costs what it does alone
+        const QString why = made.isLast
+            ? u"这张小票以前退货时，相同的商品已按较高的价格退款，因此本次少退 %1 元。"_s
+            : u"留下的商品（包括赠品）按单独购买计价，不再享受原来的促销价，相同的商品先退价格低的，因此本次少退 %1 元；以后把它们也退回时再补退。"_s;
+        tell(this, why.arg(asMoney(made.heldBack)), Sign::Info);
+    }
     bill.function = till;
     bill.refundedSale = sale.value(u"djbh").toString();
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)

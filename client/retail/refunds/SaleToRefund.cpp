@@ -111,7 +111,7 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
         const Terms terms = BillTerms::read(QJsonDocument::fromJson(sold.first().text(u"cuxiao").toUtf8()).object());
         QList<SaleToRefund::Line> lines;
         SaleToRefund::Pieces back;
-        double left = 0, paid = 0;
+        double left = 0, now = 0, paid = 0;
         for (const Rows::Row row : sold) {
             Item item{ .article = row.text(u"spid"),
                 .pieces = row.number(u"shl"),
@@ -125,6 +125,7 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
             lines += { row.integer(u"plh"), item, row.number(u"back"), row.isYes(u"is_zengpin") };
             back[lines.last().number] = row.number(u"shl_now");
             left += std::max(item.pieces, 0.0) - row.number(u"back");
+            now += row.number(u"shl_now");
             paid += (row.number(u"sshje") - row.number(u"yhje")) / item.pieces * row.number(u"shl_now");
         }
         const SaleToRefund sale(lines, terms, sold.first().number(u"rebate"));
@@ -141,6 +142,7 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
             { u"limited"_s, limited } };
         refund.set(u"rest"_s, asText(said));
         heldBack = rounded(paid - less);
+        isLast = rounded(left - now) == 0;
     }
     serial = database.callDeclared(u"SBP_ls_pos_RefundTally"_s, refund).first().text(u"lshh_new");
 }

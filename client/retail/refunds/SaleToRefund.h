@@ -48,5 +48,7 @@ struct OpenRefund
     OpenRefund(Session &session, const Values &known);
 
     QString serial;
-    double heldBack = 0; // of what was paid for them, because what stays costs more alone
+    double heldBack
+        = 0; // of what was paid for them: what stays costs more alone, or equal goods have brought more before
+    bool isLast = false; // nothing stays
 };

@@ -418,7 +418,11 @@ private slots:
         bringBack(u"1"_s, { u"现金"_s });
         shop.database().run(u"delete from hyxgspmx"_s);
         QCOMPARE(paidBack(), u"6.5"_s);
-        QCOMPARE(number(u"select xsshl from hyxgspcs order by spid limit 1"_s), 2.0);
+        const QString cheap = u"select xsshl from hyxgspcs order by spid limit 1"_s;
+        QCOMPARE(number(cheap), 2.0);
+        const Answer settled(u"已按较高的价格退款，因此本次少退 1.50 元"_s);
+        bringBack(u"1"_s, { u"现金"_s }, u"Space, Down, Space"_s); // the shop has no limit any more
+        QCOMPARE(number(cheap), 0.0);
         QCOMPARE(faults(), QString());
     }
 
