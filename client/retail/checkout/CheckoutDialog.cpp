@@ -79,7 +79,7 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &b
     acceptScans(this, [this](const QString &typed) {
         if (typed.contains(u'.') || typed.size() > longestBarcode) // a sum, or a payment code
             return true;
-        m_remark->setText(u"扫描的商品收款后录入"_s);
+        m_remark->setText(u"扫描的条码收款后处理"_s);
         return false;
     });
     showAmounts();

@@ -5,6 +5,7 @@
 #include "client/retail/refunds/RefundLines.h"
 #include "client/retail/refunds/SaleToRefund.h"
 #include "client/shell/GoodsNote.h"
+#include "client/shell/GoodsScan.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/RecordPicker.h"
@@ -63,7 +64,8 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     for (const QStringView scanned : { u"slip", u"goods" })
         acceptScans(m_fields.field(scanned)->widget());
     takeScans(this, [this](const QString &code) {
-        const bool isSlip = m_bySlip->isChecked();
+        const bool isSlip = m_bySlip->isChecked() && !isArticle(m_session, code);
+        (isSlip ? m_bySlip : m_byGoods)->setChecked(true);
         m_fields.setText(isSlip ? u"slip" : u"goods", code);
         isSlip ? findSale() : findGoods();
     });

@@ -4,6 +4,7 @@
 #include "client/retail/bill/HandOver.h"
 #include "client/retail/checkout/CheckoutDialog.h"
 #include "client/retail/screen/BillCommands.h"
+#include "client/shell/GoodsScan.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -174,6 +175,8 @@ void TLs_huajia_jiesuan::find()
     const Slips found = slipsEndingWith(typed);
     if (found.heads.count() != 1) {
         m_fields->setText(u"xiaoph", {});
+        if (found.heads.isEmpty() && isArticle(m_session, typed))
+            throw Refused(u"商品 %1 没有录入：这里只结算划价单，请在“零售POS收款”里扫描。"_s.arg(typed));
         if (found.heads.isEmpty())
             checkNotStopped(typed);
         throw Refused(found.heads.isEmpty() ? u"没找到单子，请检查输入单号是否正确！"_s

@@ -284,7 +284,7 @@ private slots:
         find(u"16.8"_s);
         press(u"Return"_s);
         {
-            const Answer prints(u"零售打印提示"_s, u"Esc"_s), noSlip(u"没找到单子"_s),
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), noSlip(u"商品 6999001001434 没有录入"_s),
                 checkout(u"收款结帐"_s, [&, this] {
                     const Answer owes(u"欠款"_s, [&, this] {
                         scan(u"6999001001434"_s);
