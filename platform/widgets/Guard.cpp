@@ -37,20 +37,34 @@ QWidget *refusedAt(const QWidget *at)
     return typed && typed->property("invalid").toBool() ? typed : nullptr;
 }
 
+QString caughtText()
+{
+    try {
+        throw;
+    } catch (const Refused &refused) {
+        return refused.text;
+    } catch (const DatabaseFault &fault) {
+        return fault.text;
+    } catch (const std::bad_alloc &) {
+        return u"内存不足,请关闭一些窗口后再试!"_s;
+    } catch (const std::exception &) {
+        return u"程序出现错误,刚才的操作没有完成!"_s;
+    }
+}
+
 void showCaught(QWidget *at, QWidget *back)
 {
     if (QWidget *const refused = refusedAt(at))
         back = refused;
+    const QString text = caughtText();
     try {
         throw;
     } catch (const Refused &refused) {
-        if (!refused.text.isEmpty())
-            tellSoon(at, refused.text, back, Sign::Warning, refused.title);
+        if (!text.isEmpty())
+            tellSoon(at, text, back, Sign::Warning, refused.title);
     } catch (const DatabaseFault &fault) {
-        showFault(at, fault.text, fault.details, back);
-    } catch (const std::bad_alloc &fault) {
-        showFault(at, u"内存不足,请关闭一些窗口后再试!"_s, QString::fromLocal8Bit(fault.what()), back);
+        showFault(at, text, fault.details, back);
     } catch (const std::exception &fault) {
-        showFault(at, u"程序出现错误,刚才的操作没有完成!"_s, QString::fromLocal8Bit(fault.what()), back);
+        showFault(at, text, QString::fromLocal8Bit(fault.what()), back);
     }
 }

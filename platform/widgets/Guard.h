@@ -11,6 +11,9 @@
 // refused, once more. Null when there is none.
 QWidget *refusedAt(const QWidget *at);
 
+// What the exception that is being handled says to the user; nothing when it only ends the work.
+QString caughtText();
+
 // Shows the exception that is being handled: a refusal unless it has no text, a fault after writing it down.
 void showCaught(QWidget *at, QWidget *back);
 

@@ -111,10 +111,18 @@ Report Receipts::report(const SoldBill &bill, bool inBatch) const
 
 void afterPayment(const std::function<void()> &work)
 {
+    const QString done = u"这一单已经完成，请不要重复收款或退款。\n"_s;
     try {
         work();
     } catch (ConnectionLost &lost) {
-        lost.text = u"这一单已经完成，请不要重复收款或退款。\n与数据库服务器的连接已断开，恢复后可以继续。"_s;
+        lost.text = done + u"与数据库服务器的连接已断开，恢复后可以继续。"_s;
+        throw;
+    } catch (DatabaseFault &fault) {
+        fault.text.prepend(done);
+        throw;
+    } catch (Refused &refused) {
+        if (!refused.text.isEmpty())
+            refused.text.prepend(done);
         throw;
     }
 }

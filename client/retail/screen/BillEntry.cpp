@@ -45,24 +45,39 @@ double numberIn(const QString &field, const QString &typed)
 // --- lines ---
 
 // The focus goes to what was refused. A line that was taken back makes place for another one.
-bool BillScreen::attempt(const std::function<void()> &work)
+bool BillScreen::attempt(const std::function<void()> &work, bool isAsked)
 {
     QWidget *back = m_lineFields->field(u"spbh")->widget();
     try {
         work();
+        m_told.clear();
         return true;
     } catch (const FieldRefused &refused) {
         for (const FieldGroup *const fields : { m_headFields, m_lineFields })
             if (const Field *const field = fields->field(refused.field); field && !field->isReadOnly())
                 back = field->widget();
-        showCaught(this, back);
+        showOnce(back, isAsked);
     } catch (...) {
         if (QWidget *const refused = refusedAt(this); Field::of(refused))
             back = refused;
-        showCaught(this, back);
+        showOnce(back, isAsked);
     }
     m_refused = m_session.database().isAway() ? nullptr : Field::of(back);
     return false;
+}
+
+// A box gives back the focus, which begins a line: if that said the same again there would be no end of boxes.
+void BillScreen::showOnce(QWidget *back, bool isAsked)
+{
+    const QString text = caughtText();
+    if (text.isEmpty())
+        return;
+    if (isAsked || !(m_session.database().isAway() || m_told.endsWith(text))) {
+        m_told = text;
+        showCaught(this, back);
+    } else if (m_waiting.isEmpty()) { // else it says so already
+        hint(text);
+    }
 }
 
 // The cashier sees an article in its line before anything else happens: it is this customer's.
@@ -104,21 +119,9 @@ void BillScreen::startLine()
         m_lines.start(); // else its quantity may have been typed first
 }
 
-// As long as the server is away there would be no end of boxes: each gives back the focus, which comes here again.
-void BillScreen::startLineQuietly()
-{
-    try {
-        startLine();
-    } catch (const ConnectionLost &lost) {
-        if (m_waiting.isEmpty()) // else it says so already
-            hint(lost.text);
-        throw Refused();
-    }
-}
-
 bool BillScreen::beginLine(bool isAsked)
 {
-    const bool isBegun = attempt([&] { isAsked ? startLine() : startLineQuietly(); });
+    const bool isBegun = attempt([this] { startLine(); }, isAsked);
     if (isBegun && !m_waiting.isEmpty())
         m_next.start(0);
     return isBegun;

@@ -26,8 +26,9 @@
 using namespace Qt::StringLiterals;
 
 static constexpr int lowerHeight = 158; // of the line that is being typed
-// No counts of lost answers: this bill is over, and the next one hasn't begun; or others have brought goods onto it.
-static constexpr int isDone = -1, hasNews = -2;
+// No counts of lost answers: this bill is over, and the next one hasn't begun, also when its receipt is there already;
+// or others have brought goods onto it.
+static constexpr int isDone = -1, isHandedOut = -2, hasNews = -3;
 
 BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     : m_session(session)
@@ -172,16 +173,34 @@ void BillScreen::finish()
     showResults(*results);
 
     m_lostAnswers = isDone;
-    afterPayment([this] {
+    const auto goOn = [this] {
         const Batches seen = batchesOf(m_lines.rows());
-        const SoldBill bill(begin(receiptOf(BillPlace::Open, m_head.serial())));
+        const SoldBill bill(beginAfter(receiptOf(BillPlace::Open, m_head.serial())));
         if (const QString others = otherBatches(seen, bill); !others.isEmpty())
             warnSoon(others);
         handOut(bill);
         if (const QString second = takenMeanwhile(m_session, m_settings); !second.isEmpty())
             warnSoon(second);
-    });
-    focusAfterCheckout();
+    };
+    if (attempt([&] { afterPayment(goOn); }))
+        focusAfterCheckout();
+}
+
+// Answers what is asked for the receipt of the bill that is over. The customer gets it also when no other bill can
+// begin.
+QList<Rows> BillScreen::beginAfter(const QList<Query> &receipt)
+{
+    const QString serial = m_head.serial();
+    try {
+        return begin(receipt);
+    } catch (const ConnectionLost &) {
+        throw;
+    } catch (...) {
+        if (m_head.serial() == serial && std::exchange(m_lostAnswers, isHandedOut) != isHandedOut)
+            if (const SoldBill bill = findBill(m_session, serial); !bill.head.isEmpty())
+                handOut(bill);
+        throw;
+    }
 }
 
 void BillScreen::handOut(const SoldBill &bill)
@@ -198,9 +217,11 @@ void BillScreen::catchUp()
         return;
     const bool hadGoods = m_lines.totals().count > 0;
     m_lines.dropUnfinished();
-    if (m_lostAnswers == isDone || m_head.isOver()) {
+    const bool isOwed = m_lostAnswers != isHandedOut; // the receipt
+    if (!isOwed || m_lostAnswers == isDone || m_head.isOver()) {
         const QStringList scanned = m_waiting; // for the next customer
-        if (const SoldBill bill = billFound(begin(receiptAnywhere(m_head.serial()))); !bill.head.isEmpty())
+        if (const SoldBill bill = billFound(beginAfter(receiptAnywhere(m_head.serial())));
+            isOwed && !bill.head.isEmpty())
             handOut(bill);
         m_waiting = scanned;
     } else if (m_lines.rows().isEditing()) {
@@ -330,6 +351,8 @@ void BillScreen::closeEvent(QCloseEvent *event)
 
 void BillScreen::refuseGoods()
 {
+    if (m_lostAnswers == isHandedOut)
+        return;
     catchUp();
     m_lines.dropUnfinished();
     if (!m_lines.rows().isEmpty())
@@ -366,8 +389,10 @@ void BillScreen::leave()
 
 void BillScreen::putAway()
 {
-    m_head.forgetCustomer(); // others may fill the prescription
-    m_head.store();
+    if (m_lostAnswers != isHandedOut) { // else there is no bill
+        m_head.forgetCustomer(); // others may fill the prescription
+        m_head.store();
+    }
     m_note.drop();
 }
 

@@ -91,12 +91,12 @@ private:
 
     // lines
     void storeHead();
-    bool attempt(const std::function<void()> &work);
+    bool attempt(const std::function<void()> &work, bool isAsked = true);
+    void showOnce(QWidget *back, bool isAsked);
     bool handleLineKey(Field &field, const QKeyEvent &key);
     void enterGoods(const QString &typed, bool hasWaited = false);
     bool isMeant(const QString &article, bool hasWaited);
     void startLine();
-    void startLineQuietly();
     bool beginLine(bool isAsked = true); // or only the focus has come
     void enterWaiting();
     void keepWaiting(const QString &code);
@@ -121,6 +121,7 @@ private:
     void requireBuyer();
     void welcomeNext();
     void showResults(const QStringList &texts);
+    QList<Rows> beginAfter(const QList<Query> &receipt);
     void handOut(const SoldBill &bill);
     void focusAfterCheckout();
     bool mayLeave();
@@ -146,6 +147,7 @@ private:
     QList<QWidget *> m_onLargeScreens;
     QAction *m_shopName;
     QStringList m_warnings; // to be shown in one box
+    QString m_told; // why something was refused, in the last box
     QStringList m_waiting; // articles scanned while no line could begin
     const Field *m_refused = nullptr; // why; nothing when the server was away
     QTimer m_next; // takes the first of them
