@@ -53,6 +53,13 @@ select save('220', jsonb_build_object('dwbh', :'partner'),
 update huoweizl set beactive = '清' where hw = 'HWT1';
 select after('an empty location');
 
+-- What every sale needs stays: its cash is in settlement.sql.
+select refused(change, '1', '至少要保留')
+from (values ('update Info_banzu set beactive = ''清'''), ('update S_Info_ZhiYuan set isno_xshy = ''否'''),
+             ('update huoweizl set hwlx = ''退货区'' where hwlx not in (''拆零区'', ''不合格品区'')')) w(change);
+update Info_banzu set beactive = '清' where bzid <> (select min(bzid) from Info_banzu);
+update S_Info_ZhiYuan set isno_xshy = '否' where ZhyID <> 'admin';
+
 -- A code that its document has already is told at once, and holds up no other.
 select gsp_dzjgtm_input('JH', '采购入库', '81000000000000000001', 'D1', '', '', '', '', '否', 'PC1');
 select gsp_dzjgtm_save('JH', 'PC1');

@@ -271,7 +271,7 @@ select save('422', jsonb_build_object('dwbh', :'customer'),
             (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'checked'));
 select after('delivery set aside');
 
-select jsfsid as book, bqye as cash from zhbuzl where jsfsbh = '101' \gset
+select jsfsid as book, bqye as money from zhbuzl where jsfsbh = '102' \gset
 
 -- A saved document is changed, until something has been taken from it.
 select save('212', jsonb_build_object('dwbh', :'customer'),
@@ -284,14 +284,14 @@ select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsi
     jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 20, 'hw', :'hall', 'xgdjbh', :'slip', 'recnum',
                        1))) as paid \gset
 select after('sale paid at once in part');
-select expect('cash', (select bqye - :cash from zhbuzl where jsfsbh = '101'), 40.00);
+select expect('money', (select bqye - :money from zhbuzl where jsfsbh = '102'), 40.00);
 select refused(format($c$select save('212', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 1, "hshj": 1, "hw": "%s"}]',
                                      '%s')$c$, :'customer', :'goods', :'hall', :'slip'), '3', '不能修改');
-update zhbuzl set iskzf = '否' where jsfsbh = '101';       -- the money goes back there all the same
+update zhbuzl set iskzf = '否' where jsfsbh = '102';       -- the money goes back there all the same
 select red_reverse(:'paid');
-update zhbuzl set iskzf = '是' where jsfsbh = '101';
+update zhbuzl set iskzf = '是' where jsfsbh = '102';
 select after('part-paid sale reversed');
-select expect('cash given back', (select bqye - :cash from zhbuzl where jsfsbh = '101'), 0.00);
+select expect('money given back', (select bqye - :money from zhbuzl where jsfsbh = '102'), 0.00);
 select expect('nothing owed or open',
               (select sum(hsje - yisfje) || string_agg(distinct jieqing, '') from mxysyf where djbh = :'paid'), '0.00是');
 select refused(format('select save(%L, %L, %L)', '221', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(

@@ -188,6 +188,8 @@ from (values ('iskzf', '135'), ('isno_yfk', '135'), ('iskzf', '113'), ('iskzf', 
 -- Books that postings need stay under their codes; others may change.
 select refused($c$update zhbuzl set jsfsbh = '1130' where jsfsbh = '113'$c$, '1', '系统记账要用这个账簿');
 select refused($c$delete from zhbuzl where jsfsbh = '203'$c$, '1', '系统记账要用这个账簿');
+select refused(format('update zhbuzl set %s = %L where kind = ''cash''', c, v), '1', '收款台每一单都要用“现金”')
+from (values ('iskzf', '否'), ('isnode', '否'), ('IsNo_MobilePay', '是')) w(c, v);
 insert into zhbuzl (jsfsid, jsfsbh) values ('own', '900');
 update zhbuzl set jsfsbh = '901' where jsfsid = 'own';
 select expect('a book of the shop', (select jsfsbh from zhbuzl where jsfsid = 'own'), '901'::text);

@@ -34,6 +34,8 @@ begin
     case way
     when 'till' then
         perform pay(bill, card => (select CardCode from Base_Info_Card where CardID = attempt.card));
+    when 'till by bank' then
+        perform pay(bill, '{"银行转账": 5}');
     when 'paid ahead' then
         perform SBP_dwyfkls(partner, '', '销售预付款', '102', 60, '测试');
     when 'card' then
@@ -55,7 +57,7 @@ from (values
     ('100', 'goods'), ('120', 'goods'), ('220', 'goods'), ('352', 'goods'), ('transfer', 'goods'), ('till', 'goods'),
     ('100', 'partner'), ('120', 'partner'), ('220', 'partner'), ('paid ahead', 'partner'),
     ('120', 'place'), ('220', 'place'), ('352', 'place'), ('transfer', 'place'),
-    ('till', 'its place'), ('till', 'card'), ('card', 'card'), ('till', 'cash'), ('paid at once', 'book'), ('paid ahead', 'book')) w(way, off)
+    ('till', 'its place'), ('till', 'card'), ('card', 'card'), ('till by bank', 'book'), ('paid at once', 'book'), ('paid ahead', 'book')) w(way, off)
 cross join attempt(way, 'select', :'partner', :'card') before
 cross join attempt(way, case off
     when 'goods' then 'update spkfk set beactive = ''否'' where spid = ''SPT1'''
@@ -64,7 +66,6 @@ cross join attempt(way, case off
     when 'its place' then 'update huoweizl set beactive = ''否''
                            where hw in (select hw from tmp_pos_mxls where spid = ''SPT1'')'
     when 'card' then format('update Base_Info_Card set beactive = ''否'' where CardID = %L', :'card')
-    when 'cash' then 'update zhbuzl set iskzf = ''否'' where kind = ''cash'''
     else 'update zhbuzl set isno_yfk = ''否'', iskzf = ''否'' where jsfsbh = ''102''' end, :'partner', :'card') now
 where before <> 'went through' or now !~ '停用|不能收付款|不能用于预付款';
 

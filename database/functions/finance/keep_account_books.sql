@@ -25,3 +25,15 @@ end $$;
 
 create or replace trigger keep_money_in_its_books before insert or update of iskzf, isno_yfk on zhbuzl
 for each row when ('是' in (new.iskzf, new.isno_yfk)) execute function keep_money_in_its_books();
+
+-- Every bill of a till begins with cash.
+create or replace function keep_cash_open() returns trigger
+language plpgsql as $$
+begin
+    perform refuse(1, format('收款台每一单都要用“%s”，它必须可以收付款，是末级账簿，不能用作移动支付', new.jsfsmch));
+    return null;
+end $$;
+
+create or replace trigger keep_cash_open before update of iskzf, isnode, IsNo_MobilePay on zhbuzl
+for each row when (new.kind = 'cash' and ((new.iskzf, new.isnode) is distinct from ('是', '是')
+                                          or new.IsNo_MobilePay = '是')) execute function keep_cash_open();
