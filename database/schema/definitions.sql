@@ -413,7 +413,7 @@ create table if not exists S_BillPosting (
     -- supplier, customer, store, own stock or nobody: the first three are held to their licences
     partner text default '',
     takes text default '',  -- whose rules its goods are taken from stock by, see pick_batches: sale, back, stock, count
-    -- lines that fail their inspection are refused, rejected in part, kept from going on, set aside, or allowed
+    -- lines that fail their inspection are refused, rejected in part, set aside, or allowed
     failed text default '',
     comesin boolean default false,  -- goods arrive: they lie where the document says
     isreturn boolean default false,  -- at no more than was agreed

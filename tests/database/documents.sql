@@ -270,6 +270,15 @@ select expect('good after all', (select hw from jxdjmx where djbh = :'checked'),
 select save('422', jsonb_build_object('dwbh', :'customer'),
             (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'checked'));
 select after('delivery set aside');
+-- So does what a customer brings back broken; he no longer owes it.
+select save('222', jsonb_build_object('dwbh', :'customer', 'hw', :'hall'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 1, 'hshj', 10, 'hw', :'hall', 'gsp_check',
+                                                 '不合格'))) as checked \gset
+select yshye as owed from mchk where dwbh = :'customer' \gset
+select save('223', jsonb_build_object('dwbh', :'customer', 'hw', :'hall'),
+            (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid, 'shl', abs(shl), 'je', abs(je), 'hsje', abs(hsje))) from jxdjmx l where djbh = :'checked')) as back \gset
+select expect('broken goods back', (select hw || (:owed - yshye) from ywmxk, mchk m where djbh = :'back' and m.dwbh = :'customer'), 'HWI0000100110.00');
+select after('return set aside');
 
 select jsfsid as book, bqye as money from zhbuzl where jsfsbh = '102' \gset
 

@@ -268,7 +268,7 @@ QString failedIn(Session &session, const QString &number)
         .run(uR"(
             select string_agg(concat_ws(' ', g.spmch, g.shpgg, l.pihao, trim_scale(l.failed) || g.dw), '、' order by l.dj_sn) as failed
             from (select *, jshshl + case gsp_check when '不合格' then abs(shl) else 0 end as failed from jxdjmx) l
-            join spkfk g on g.spid = l.spid where l.djbh = :number and (rule_of(l.djbh)).failed in ('rejected', 'kept') and l.failed > 0)"_s,
+            join spkfk g on g.spid = l.spid where l.djbh = :number and (rule_of(l.djbh)).failed = 'rejected' and l.failed > 0)"_s,
             { { u"number"_s, number } })
         .first()
         .text(u"failed");

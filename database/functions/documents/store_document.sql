@@ -48,7 +48,7 @@ begin
                                || jsonb_build_object('djbh', djbh, 'fdbs', fdbs));
         end if;
     end loop;
-    if rule.failed in ('rejected', 'kept') then     -- what failed its inspection goes no further
+    if rule.failed = 'rejected' then     -- what failed its inspection goes no further
         execute format('update %I set is_zx = ''是'' where djbh = $1 and (shl = 0 or gsp_check = ''不合格'')',
                        lower(rule.linetb)) using stored;
     end if;

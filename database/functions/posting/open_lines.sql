@@ -22,7 +22,7 @@ begin
         from %I s join %I h using (djbh) left join taken_from($1, $2) t on t.line = s.RowGuid
         where s.djbh = $1 order by s.dj_sn
         $f$, lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, ''),
-        stored.failed in ('rejected', 'kept') loop
+        stored.failed = 'rejected' loop
         return next;
     end loop;
 end $$;

@@ -21,7 +21,7 @@ create temp view type (djlx, djbs, headtb, linetb, movement, shlfld, jefld, sign
     ('213', 'XSB', 'cwk',        'ywmxk',      'price',   'shl',     'je',       1, 'yshye', 'customer', '',      '',         ''),
     ('217', 'XSB', 'cwk',        'ywmxk',      'price',   'shl',     'je',       1, 'yshye', 'customer', '',      '',         ''),
     ('221', 'XSK', 'jxdjhz',     'jxdjmx',     'none',    'shl',     'je',       1, '',      'customer', '',      '',         'isreturn'),
-    ('222', 'XST', 'jxdjhz',     'jxdjmx',     'none',    'shl',     'je',       1, '',      'customer', '',      'kept',     'isreturn'),
+    ('222', 'XST', 'jxdjhz',     'jxdjmx',     'none',    'shl',     'je',       1, '',      'customer', '',      'aside',    'isreturn'),
     ('223', 'XSC', 'cwk',        'ywmxk',      'issue',   'shl',     'je',      -1, 'yshye', 'customer', '',      '',         'isreturn'),
     ('240', 'XSJ', 'cwk',        '',           'settle',  '',        '',         1, 'yshye', 'customer', '',      '',         ''),
     ('241', 'XSJ', 'cwk',        '',           'settle',  '',        '',         1, 'yshye', 'customer', '',      '',         ''),
