@@ -34,7 +34,6 @@ struct Corrections
 {
     QString complaint; // as long as they don't
     QStringList log = {};
-    QStringList states = {}; // that were changed, for all locations
     double removed = 0;
 };
 
@@ -79,8 +78,47 @@ void warnOfCounts(WorkSheet &sheet, const Corrections &corrections)
         throw Refused();
 }
 
+const QString state = u"dangqzht"_s;
+
+// Something that is true of all boxes of a batch number.
+struct Correction
+{
+    QString number, column, title, now;
+};
+
+QList<Correction> correctionsEverywhere(const Dataset &lines)
+{
+    const QString number = u"pihao"_s;
+    QList<Correction> found;
+    for (const int row : lines.sourceRows()) {
+        const auto text = [&](const QString &column) { return lines.sourceValue(row, column).toString(); };
+        if (lines.sourceValue(row, u"shl_before").isNull()) // it is new
+            continue;
+        for (const auto &[column, title] : { std::pair{ number, u""_s }, { u"baozhiqi"_s, u"生产日期"_s },
+                 { u"sxrq"_s, u"有效期至"_s }, { state, u""_s } })
+            if (text(column) != text(column + u"_before"_s))
+                found += { text(column == number ? u"pihao_before"_s : number), column, title, text(column) };
+    }
+    return found;
+}
+
+// Boxes that came with another delivery may really have the same number and another date, or keep the old number.
+QString described(WorkSheet &sheet, const Correction &done)
+{
+    Values asked = sheet.known();
+    asked.set({ { u"number"_s, done.number }, { u"now"_s, done.now } });
+    const Rows others = sheet.session().database().run(uR"(
+        select string_agg(distinct h.huowname, '、') as places from Store_pihao_pici b join huoweizl h on h.hw = b.hw
+        where b.spid = :spid and b.pihao = :number and b.shl <> 0 and coalesce(b.%1, '') <> :now)"_s.arg(done.column),
+        asked);
+    const QString places = others.first().text(u"places");
+    return u"批号“%1” %2在所有货位改为“%3”"_s.arg(done.number, done.title, done.now)
+        + (places.isEmpty() ? QString() : u"；另一次进货的没有改，在%1"_s.arg(places));
+}
+
 // All of it counts at once or not at all: others sell and count these goods meanwhile. Who was slower looks again.
-void store(WorkSheet &sheet, const Corrections &corrections)
+// Answers what has changed at other locations, too.
+QStringList store(WorkSheet &sheet, const Corrections &corrections)
 {
     sheet.settle();
     if (difference(sheet, corrections) != 0) {
@@ -89,7 +127,9 @@ void store(WorkSheet &sheet, const Corrections &corrections)
     }
     warnOfCounts(sheet, corrections);
     Database &database = sheet.session().database();
-    const QStringList log = corrections.log + corrections.states;
+    const QStringList log = corrections.log;
+    const QList<Correction> everywhere = correctionsEverywhere(sheet.lines());
+    QStringList told;
     try {
         database.transaction([&] {
             database.run(u"select lock_for_posting('', spids => array[ :spid ])"_s, sheet.known());
@@ -106,13 +146,17 @@ void store(WorkSheet &sheet, const Corrections &corrections)
             sheet.reload();
             if (difference(sheet, corrections) != 0)
                 throw RowChanged(QString());
-            for (const QString &done : log)
+            for (const Correction &done : everywhere)
+                told += described(sheet, done);
+            told.removeDuplicates();
+            for (const QString &done : log + told)
                 sheet.session().log(sheet.windowTitle(), goods.first().text(u"name") + u' ' + done);
         });
     } catch (const RowChanged &) {
         sheet.reload();
         throw Refused(u"这些批次刚刚有出入库，没有保存，请按现在的数量重新修改。"_s);
     }
+    return told;
 }
 
 void removeBatch(WorkSheet &sheet, Corrections &corrections)
@@ -168,28 +212,23 @@ void refresh(WorkSheet &sheet)
     sheet.reload();
 }
 
-const QString state = u"dangqzht"_s;
-
 // Whether a batch has expired, and whether it may be sold, is seen from the text.
-void tidy(WorkSheet &sheet, Corrections &corrections, const QString &column)
+void tidy(WorkSheet &sheet, const QString &column)
 {
     Dataset &batch = sheet.lines();
     const QString typed = batch.text(column);
     if (column == state) {
         if (const QStringList known = onlyValues(sheet.session(), state); !known.contains(typed))
             throw Refused(u"质量状态只能是%1。"_s.arg(known.join(u'、')));
-        corrections.states += u"批号“%1” 在所有货位改为“%2”"_s.arg(batch.text(u"pihao"), typed);
-    }
-    if (column == u"sxrq") {
-        if (!typed.isEmpty())
-            batch.set(column, lineDate(typed, DateForm::Month).text);
-        if (!batch.value(u"shl_before").isNull()) // it has been there
-            corrections.states
-                += u"批号“%1” 有效期至在所有货位改为“%2”"_s.arg(batch.text(u"pihao"), batch.text(column));
+    } else if (!typed.isEmpty() && column == u"sxrq") {
+        batch.set(column, lineDate(typed, DateForm::Month).text);
     } else if (!typed.isEmpty() && column == u"baozhiqi") {
         batch.set(column, lineDate(typed, DateForm::Day, u"生产日期"_s).text);
     }
 }
+
+const QString before = u"t.shl as shl_before, t.pihao as pihao_before, t.baozhiqi as baozhiqi_before, "
+                       "t.sxrq as sxrq_before, t.dangqzht as dangqzht_before"_s;
 
 // What both windows have in common. `table` holds the batches, or what has one number together.
 WorkSheetKind correction(const QString &table, const SharedCorrections &corrections)
@@ -200,7 +239,7 @@ WorkSheetKind correction(const QString &table, const SharedCorrections &correcti
             { u"select huowname from huoweizl where beactive = '是' and hw in (select hw from hwsp) order by huowname"_s } } },
         .table = table,
         .key = { u"hw"_s, u"spid"_s },
-        .rows = u"select t.*, t.shl as shl_before from %1 t"_s.arg(table),
+        .rows = u"select t.*, %1 from %2 t"_s.arg(before, table),
         .typed = { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"shl"_s },
         .state =
             [corrections](WorkSheet &sheet) {
@@ -210,7 +249,7 @@ WorkSheetKind correction(const QString &table, const SharedCorrections &correcti
                                     : u"批次合计比货位数量多 %1"_s.arg(-missing);
             },
         .onField = showPlace,
-        .onTyped = [corrections](WorkSheet &sheet, const QString &column) { tidy(sheet, *corrections, column); },
+        .onTyped = tidy,
         .afterLine =
             [corrections](WorkSheet &sheet) {
                 const Dataset &batch = sheet.lines();
@@ -220,8 +259,10 @@ WorkSheetKind correction(const QString &table, const SharedCorrections &correcti
             },
         .beforeLeave =
             [corrections](WorkSheet &sheet) {
-                if (sheet.lines().hasChanges())
-                    store(sheet, *corrections);
+                if (!sheet.lines().hasChanges())
+                    return;
+                if (const QStringList told = store(sheet, *corrections); !told.isEmpty())
+                    tell(&sheet, told.join(u'\n'), Sign::Info);
             },
         .sideWidth = 480,
         .onOpened =
@@ -232,7 +273,6 @@ WorkSheetKind correction(const QString &table, const SharedCorrections &correcti
                 });
                 QObject::connect(&sheet.lines(), &Dataset::opened, &sheet, [corrections] {
                     corrections->log.clear();
-                    corrections->states.clear();
                     corrections->removed = 0;
                 });
             } };
@@ -247,7 +287,7 @@ WorkSheetKind batchCorrection(Session &session, const QString &)
     kind.name = u"TFrmupdate_pihao_pici"_s;
     kind.title = u"进货批次表"_s;
     kind.rows
-        = u"select t.*, t.shl as shl_before, d.dwmch from Store_pihao_pici t left join mchk d on d.dwbh = t.pici_dwID"_s;
+        = u"select t.*, %1, d.dwmch from Store_pihao_pici t left join mchk d on d.dwbh = t.pici_dwID"_s.arg(before);
     kind.needed = { { u"huowname"_s, u"货位不能为空"_s } }; // the first thing that is asked for
     kind.order = u"t.pihao, t.GuidPiCi"_s;
     kind.layout = { KeptLayout::Lists, u"pici_pcsp"_s, u"批次表"_s };
@@ -259,10 +299,8 @@ WorkSheetKind batchCorrection(Session &session, const QString &)
     };
     kind.commands = [corrections](WorkSheet &sheet) -> QList<Command> {
         const auto save = [&sheet, corrections] {
-            sheet.settle();
-            const QStringList states = corrections->states;
-            store(sheet, *corrections);
-            tell(&sheet, (QStringList(u"批次数量修改保存成功保存！"_s) + states).join(u'\n'), Sign::Info);
+            const QStringList told = store(sheet, *corrections);
+            tell(&sheet, (QStringList(u"批次数量修改保存成功保存！"_s) + told).join(u'\n'), Sign::Info);
         };
         return { { .caption = u"增加(&A)"_s, .work = [&sheet] { addBatch(sheet); } },
             { .caption = u"编辑(&E)"_s, .work = [&sheet] { sheet.grid().editCell(); } },
@@ -309,8 +347,8 @@ WorkSheetKind batchNumberCorrection(Session &session, const QString &)
     };
     kind.commands = [corrections](WorkSheet &sheet) -> QList<Command> {
         const auto save = [&sheet, corrections] {
-            store(sheet, *corrections);
-            tell(&sheet, u"保存完成"_s, Sign::Info);
+            const QStringList told = store(sheet, *corrections);
+            tell(&sheet, (QStringList(u"保存完成"_s) + told).join(u'\n'), Sign::Info);
         };
         return { { .caption = u"增加批号(&A)"_s, .name = u"add"_s },
             { .caption = u"保存(&S)"_s, .work = save, .isMain = true },

@@ -105,8 +105,23 @@ select refused(format('select red_reverse(%L)', :'sold'), '5', '先退回或冲�
 select save('323', '{"hw": "HWI00000004"}', '[{"spid": "SPB", "shpshl": 1, "pdbz": "是", "hw": "HWI00000004", "pihao": "E"}]');
 select expect('found elsewhere, and as old', (select sxrq from Store_pihao_pici where hw = 'HWI00000004' and shl = 1 and pihao = 'E'), '2039-01');
 
--- A corrected date is that of all boxes that came with them.
-update sphwph set sxrq = '2001-01' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'E');
-select expect('expired on each shelf', (select string_agg(distinct b.state, ' ') from batches_left b where b.spid = 'SPB' and b.pihao = 'E' and b.hw < 'HWI00000004'), '已过期');
+-- What is printed on boxes is corrected on all that came with them: on other shelves, in opened packs, on the way back.
+select receive(10, 'MM01', '2038-01') as receipt \gset
+select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000003"}',
+            '[{"spid": "SPB", "shl": 4, "dbdj": 5, "dbje": 20, "pihao": "MM01"}]');
+update Store_pihao_pici set dangqzht = '召回' where spid = 'SPB' and pihao <> 'MM01';
+select split_pack('SPB', 1);
+delete from sphwph where spid = 'SPB' and shl = 0;
+update sphwph set pihao = 'MM02' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'MM01');
+update Store_pihao_pici set sxrq = '2037-01' where (spid, hw, pihao) = ('SPB', 'HWI00000003', 'MM02');
+select expect('corrected everywhere', (select string_agg(concat_ws(' ', spid, pihao, sxrq), ', ' order by spid)
+                                       from Store_pihao_pici where pihao in ('MM01', 'MM02')),
+              'SPB MM02 2037-01, SPB MM02 2037-01, SPU MM02 2037-01');
+select save('121', jsonb_build_object('dwbh', (select dwbh from cwk where djbh = :'receipt')),
+            jsonb_build_array(jsonb_build_object('spid', 'SPB', 'shl', 4, 'hshj', 5, 'pihao', 'MM01', 'hw', 'HWI00000001',
+                              'guidpici', (select GuidPiCi from ywmxk where djbh = :'receipt')))) as back \gset
+select expect('the paper says what the boxes say', (select pihao || sxrq from jxdjmx where djbh = :'back'), 'MM022037-01');
+update Store_pihao_pici set dangqzht = '召回' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'MM02');
+select expect('recalled on each shelf', (select string_agg(distinct b.state, ' ') from batches_left b where b.pihao = 'MM02'), '召回');
 \o
 select * from faults;

@@ -208,6 +208,40 @@ private slots:
         QVERIFY(sheet->close());
     }
 
+    // What is printed on the boxes of a delivery is corrected on every shelf; who does it reads which boxes keep the
+    // old.
+    void printedOnAll_data()
+    {
+        QTest::addColumn<QString>("module");
+        QTest::newRow("batches") << u"Frmupdate_pihao_pici"_s;
+        QTest::newRow("numbers") << u"KuCun_PiCi_Xiugai"_s;
+    }
+    void printedOnAll()
+    {
+        QFETCH(const QString, module);
+        sheets.shop.database().runScript(R"(
+            delete from Store_pihao_pici where spid = 'SPP';
+            delete from hwsp where spid = 'SPP';
+            insert into spkfk (spid, spbh, spmch) values ('SPP', 'P', 'P') on conflict do nothing;
+            insert into hwsp (hw, spid, hwshl) values ('HWI00000001', 'SPP', 1), ('HWI00000003', 'SPP', 3);
+            insert into Store_pihao_pici (GuidPiCi, pici_from, hw, spid, shl, pihao, sxrq) values
+                ('P1', 'P1', 'HWI00000001', 'SPP', 1, 'A', '2040-01'), ('P2', 'P1', 'HWI00000003', 'SPP', 2, 'A', '2040-01'),
+                ('P3', 'P3', 'HWI00000003', 'SPP', 1, 'A', '2040-01');)");
+        const std::unique_ptr<WorkSheet> sheet = openAt(module, u"SPP"_s);
+        sheet->lines().enter(u"pihao"_s, u"B"_s);
+        sheet->lines().enter(u"sxrq"_s, u"204102"_s);
+        {
+            const Answer done(
+                u"批号“A” 在所有货位改为“B”；另一次进货的没有改，在%1\n批号“B” 有效期至在所有货位改为“2041-02”"_s.arg(
+                    sheets.value(u"select huowname from huoweizl where hw = 'HWI00000003'"_s)));
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(sheets.value(u"select string_agg(concat_ws(' ', pihao, sxrq), ', ' order by GuidPiCi) "
+                              "from Store_pihao_pici where spid = 'SPP'"_s),
+            u"B 2041-02, B 2041-02, A 2040-01"_s);
+        QVERIFY(sheet->close());
+    }
+
     // What has been counted on a sheet comes in line by itself when that is posted.
     void countedAlready()
     {
