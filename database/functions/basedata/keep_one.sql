@@ -21,7 +21,7 @@ for each row when (old.beactive = '是' and old.isno_xshy = '是' and (new.beact
 execute function keep_one('s_info_zhiyuan', 'beactive = ''是'' and isno_xshy = ''是''',
                           '收款台每一单都要有销售员，至少要保留一位销售员!');
 -- Hiding is for a while.
-create or replace trigger keep_one_place after update of beactive, hwlx, fdbs on huoweizl
+create or replace trigger keep_one_place after update of beactive, hwlx on huoweizl
 for each row when (old.beactive = '是' and new.beactive <> '隐')
 execute function keep_one('places', 'here and aside is null and hwlx <> ''拆零区''',
                           '到货和销售都要有货位，至少要保留一个普通货位!');
