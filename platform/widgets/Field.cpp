@@ -169,10 +169,9 @@ void TextField::show(const QString &text)
 {
     if (QLineEdit::text() == text)
         return;
-    const bool isRetyped = hasFocus() && selectedText() == QLineEdit::text();
     QLineEdit::setText(text);
-    if (isRetyped)
-        selectAll(); // what follows from the box before comes after the focus: 50 must not land inside 12.00
+    if (hasFocus())
+        selectAll(); // what follows from a box, or a refusal, comes after the focus: 50 must not land inside 12.00
     else
         setCursorPosition(0); // of a long text, the beginning tells more
 }

@@ -96,12 +96,15 @@ void TFrmDanWei_yfk::store()
     fields.collect();
     const QString kind = m_isPurchase->isChecked() ? u"采购预付款"_s : u"销售预付款"_s;
     const QStringList book = dynamic_cast<LookupField *>(m_fields->field(u"jsfsbh"))->row();
-    if (m_partner.isEmpty())
-        throw Refused(u"单位内码不能为空!"_s);
-    if (fields.text(u"yfkczje").toDouble() == 0)
-        throw Refused(u"预付金额不能为零!"_s);
-    if (book.isEmpty())
-        throw Refused(u"账薄名称不能为空!"_s);
+    const auto require = [&fields](bool isThere, QStringView field, const QString &complaint) {
+        if (isThere)
+            return;
+        fields.focus(*fields.field(field));
+        throw Refused(complaint);
+    };
+    require(!m_partner.isEmpty(), u"dwmch", u"单位内码不能为空!"_s);
+    require(fields.text(u"yfkczje").toDouble() != 0, u"yfkczje", u"预付金额不能为零!"_s);
+    require(!book.isEmpty(), u"jsfsbh", u"账薄名称不能为空!"_s);
 
     // After a lost answer the same again is booked only once.
     const QStringList asked{ m_partner, kind, book.value(1), fields.text(u"yfkczje"), fields.text(u"beizhu") };
