@@ -593,6 +593,7 @@ void BillLines::settlePrices()
     for (const QString &article : goods.articles()) // a gift that the customer doesn't want stays away
         if (offered.value(article) != given.value(article))
             goods.changed += article;
+    checkReturns(goods, goods.articles()); // they may bring more since something else has left the bill
     const bool isRefused
         = std::ranges::any_of(goods.bill.tariffs, [](const Tariff &each) { return !each.refusal.isEmpty(); });
     if (isRefused || !changes(goods).isEmpty()) {

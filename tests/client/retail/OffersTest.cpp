@@ -318,6 +318,28 @@ private slots:
         QCOMPARE(paid(), -6.8);
     }
 
+    // It brought as little as the other one cost, and a supervisor allowed that. Then the other one is left here.
+    void comesBackForMoreThanAllowed()
+    {
+        scan(u"01020003"_s);
+        press(u"Up, Tab"_s);
+        type(u"1"_s);
+        press(u"Return"_s);
+        scan(u"01020011"_s);
+        scan(u"01020003"_s);
+        till->lines().rows().moveTo(2);
+        till->lines().rows().set(u"shl", -1);
+        {
+            const LeaveToReturn forOneYuan;
+            till->lines().store();
+        }
+        QCOMPARE(paid(), 12.6);
+        takeOut(0);
+        QCOMPARE(paid(), 6.1);
+        const Answer lacks(u"你没有退货权限"_s), leaves(u"高级口令认证"_s, u"Esc"_s), no(u"口令验证失败"_s);
+        press(u"F12"_s);
+    }
+
     // Two of three cost a member 3 yuan, the third 6.50: typed as one line, or scanned before he shows his card. When
     // some go back, the others are the cheap ones.
     void someAreCheap()
