@@ -533,7 +533,7 @@ private slots:
         setUp(u"启用商品自动拆零"_s, opensItself);
         open();
         const double packs = stock(pack), loose = stock(units);
-        shop.database().run(u"update Store_pihao_pici set pihao = 'L', dangqzht = '停售' "
+        shop.database().run(u"update Store_pihao_pici set pihao = 'L', dangqzht = '停售', pici_from = '' "
                             "where spid = (select spid from spkfk where spbh = '%1')"_s.arg(units));
         if (opensItself == u"是") {
             std::optional<Answer> barred;
