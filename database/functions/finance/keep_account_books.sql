@@ -30,7 +30,10 @@ for each row when ('是' in (new.iskzf, new.isno_yfk)) execute function keep_mon
 create or replace function keep_cash_open() returns trigger
 language plpgsql as $$
 begin
-    perform refuse(1, format('收款台每一单都要用“%s”，它必须可以收付款，是末级账簿，不能用作移动支付', new.jsfsmch));
+    perform refuse(1, format('收款台每一单都要用“%s”，%s', new.jsfsmch,
+                             case when new.iskzf is distinct from '是' then '“可收付款”必须是“是”'
+                                  when new.isnode is distinct from '是' then '“是否末级”必须是“是”'
+                                  else '“移动支付”必须是“否”' end));
     return null;
 end $$;
 
