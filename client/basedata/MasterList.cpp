@@ -331,8 +331,6 @@ void TPublicInfo::remove()
         return;
     if (m_rows.text(m_table.keyColumn()) == u"admin"_s)
         throw Refused(u"系统管理员不允许删除!"_s);
-    if (!m_table.kind().own.isEmpty() && m_rows.text(m_table.keyColumn()) == m_table.kind().own)
-        throw Refused(u"“%1”是系统自己用的，不能删除!"_s.arg(m_rows.text(m_table.nameColumn())));
     if (m_table.kind().onlyHeadOfficeDeletes && !m_session.branch().isHeadOffice)
         throw Refused(u"分店不能删除资料!"_s);
     if (m_table.kind().beforeDelete)

@@ -29,7 +29,7 @@ struct MasterListKind
     bool storesColumns = true; // by a command in the toolbar, not only in the menu of the list
     bool staysAfterMove = false; // the same rows are listed when some were dropped on a class
     bool followsRow = false; // a new row goes to the class of the current one
-    QString own = {}; // the key of a row that the program needs itself: not deleted, nor followed by new ones
+    QString own = {}; // the key of a row that the program needs itself: new ones don't follow it
     bool entersSeveral = true; // its dialog can go on with another new row
     QString alsoFound = {}; // a condition with :typed, besides code, name and mnemonic: sptm = :typed
     QString dialogTitle = QStringLiteral("信息快速录入维护");

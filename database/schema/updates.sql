@@ -188,6 +188,9 @@ end $$;
 -- A credit limit below zero has always counted as none.
 update mchk set xsxde = 0 where xsxde < 0;
 
+-- The partner of all that comes from nobody can't be hidden: documents name it.
+update mchk set is_gsp = '是' where dwbh = 'DWI00010000' and is_gsp = '否';
+
 -- Prescription drugs for which nobody had said so were sold freely.
 update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';
 -- Older programs said 否 for all of them by themselves.

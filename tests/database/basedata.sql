@@ -57,6 +57,7 @@ select after('an empty location');
 select refused(change, '1', '至少要保留')
 from (values ('update Info_banzu set beactive = ''清'''), ('update S_Info_ZhiYuan set isno_xshy = ''否'''),
              ('update huoweizl set hwlx = ''退货区'' where hwlx not in (''拆零区'', ''不合格品区'')')) w(change);
+select refused($$update mchk set beactive = '清' where dwbh = 'DWI00010000'$$, '6', '系统自己用的');
 update Info_banzu set beactive = '清' where bzid <> (select min(bzid) from Info_banzu);
 update S_Info_ZhiYuan set isno_xshy = '否' where ZhyID <> 'admin';
 

@@ -1,14 +1,15 @@
--- A partner who owes or is owed something isn't deleted. Postings hold the partner: what they leave is seen here. What
--- a head office has deleted stays in a branch that has accounts with him.
+-- A partner who owes or is owed something isn't deleted, nor the one of all that comes from nobody. Postings hold the
+-- partner: what they leave is seen here. What a head office has deleted stays in a branch that has accounts with him.
 create or replace function keep_open_accounts() returns trigger
 language plpgsql as $$
 begin
-    if old.yshye <> 0 or old.yfye <> 0 or old.xsyfkye <> 0 or old.cgyfkye <> 0 then
+    if old.dwbh = 'DWI00010000' or old.yshye <> 0 or old.yfye <> 0 or old.xsyfkye <> 0 or old.cgyfkye <> 0 then
         if current_setting('session_replication_role') = 'replica' then
             new.beactive := old.beactive;
             return new;
         end if;
-        perform refuse(6, '这家单位还有应收、应付或预付款余额，结清以后才能删除!');
+        perform refuse(6, case old.dwbh when 'DWI00010000' then format('“%s”是系统自己用的，不能删除!', old.dwmch)
+                               else '这家单位还有应收、应付或预付款余额，结清以后才能删除!' end);
     end if;
     return new;
 end $$;

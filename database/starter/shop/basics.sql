@@ -36,8 +36,8 @@ on conflict do nothing;
 insert into Chain_FenDianVSZhiYuan (fdbs, ZhyID) select 'WWW', ZhyID from S_Info_ZhiYuan;
 
 -- The partner of everything that comes from nobody: opening stock, surpluses, batches added by hand.
-insert into mchk (dwbh, danwbh, dwmch, zjm, OperationMode, fdbs, GuidLock, FlfaID)
-select 'DWI00010000', '040001', '本店库存', 'bdkc', '零售', 'WWW', 'DWI00010000',
+insert into mchk (dwbh, danwbh, dwmch, zjm, OperationMode, fdbs, GuidLock, is_gsp, FlfaID)
+select 'DWI00010000', '040001', '本店库存', 'bdkc', '零售', 'WWW', 'DWI00010000', '是',
        coalesce((select ID from S_Info_Flfamx where (FlfaCode, FlCode) = ('mchk', '04')), '');
 do $$ begin perform setval(number_series('DWI'), 10000); end $$;
 
