@@ -396,7 +396,9 @@ void GridView::takeTyped(QWidget *editor, const QModelIndex &index)
 {
     QLineEdit *const line = GridCells::lineIn(editor);
     const QString typed = line->text();
-    if (typed == m_begun && !line->isModified() && !m_isRefused)
+    const bool isAsBefore = typed == m_begun && (typed.isEmpty() || (!line->isModified() && !m_isRefused));
+    m_isRefused = m_isRefused && !isAsBefore;
+    if (isAsBefore)
         return;
     const QScopedValueRollback taking(m_isTaking, true);
     line->setModified(false); // the hook may close the editor
@@ -498,6 +500,10 @@ bool GridView::handleEditorKey(QKeyEvent *event)
 {
     if (handleKey(event))
         return true;
+    if (event->key() == Qt::Key_Delete && event->modifiers() == Qt::ControlModifier && m_grid.m_mayRemove) {
+        removeRow(); // not a word of its text
+        return true;
+    }
     if (changesPage(*event)) {
         closeCell();
         QApplication::sendEvent(parentWidget(), event);

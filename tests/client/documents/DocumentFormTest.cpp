@@ -174,6 +174,15 @@ private slots:
         }
         QCOMPARE(grid.typedText(), u"zzz"_s);
         {
+            const Answer gone(u"删除"_s, u"Y"_s);
+            press(u"Ctrl+Del"_s);
+        }
+        {
+            const Answer nothing(u"明细表里没有记录"_s); // not: choose an article
+            press(u"Alt+S"_s);
+        }
+        grid.setFocus();
+        {
             const Answer left(u"可销批次"_s, u"Esc"_s);
             press(u"Ctrl+A"_s);
             type(u"罗红霉素"_s);
