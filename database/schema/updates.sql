@@ -188,6 +188,10 @@ end $$;
 -- A credit limit below zero has always counted as none.
 update mchk set xsxde = 0 where xsxde < 0;
 
+-- Cash can always be taken (keep_cash_open).
+update zhbuzl set iskzf = '是', isnode = '是', IsNo_MobilePay = '否'
+where kind = 'cash' and ((iskzf, isnode) is distinct from ('是', '是') or IsNo_MobilePay = '是');
+
 -- The partner of all that comes from nobody can't be hidden: documents name it.
 update mchk set is_gsp = '是' where dwbh = 'DWI00010000' and is_gsp = '否';
 

@@ -314,25 +314,27 @@ void InstallAgainTest::soldFromReturns()
         u",退货区0"_s);
 }
 
-// A way to pay that the program has learned since; what the shop has made of the others stays.
+// A way to pay that the program has learned since; what the shop has made of the others stays, but cash is taken.
 void InstallAgainTest::newAccountBooks()
 {
     TestShop shop;
     Database &database = shop.database();
     database.runScript(R"(
         drop trigger keep_account_books on zhbuzl;
+        drop trigger keep_cash_open on zhbuzl;
+        update zhbuzl set iskzf = '否' where kind = 'cash';
         delete from zhbuzl where kind in ('points', 'stock');
         insert into zhbuzl (jsfsid, jsfsbh, jsfsmch, kind) values ('OWN', '135', '存货', 'stock'), ('GIFT', '106', '福利', '');
         update zhbuzl set (jsfsmch, iskzf) = ('礼品卡', '否') where kind = 'card';
         delete from installed_rows where tab = 'zhbuzl';)");
     bringUpToDate(database);
     QCOMPARE(database
-                 .run(u"select string_agg(jsfsmch || iskzf, ' ' order by jsfsid) filter (where kind in ('card', "
-                      u"'points', 'stock')) "
+                 .run(u"select string_agg(jsfsmch || iskzf, ' ' order by jsfsid) filter (where kind in ('cash', "
+                      u"'card', 'points', 'stock')) "
                       "|| count(*) - count(distinct jsfsbh) as it from zhbuzl"_s)
                  .first()
                  .text(u"it"),
-        u"礼品卡否 积分兑现是 存货否0"_s); // each has a number of its own
+        u"现金是 礼品卡否 积分兑现是 存货否0"_s); // each has a number of its own
 }
 
 // Of a till that was open during the update: what the cashier took before it is hers.
