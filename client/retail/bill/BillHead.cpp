@@ -165,12 +165,12 @@ void BillHead::checkSeller()
 {
     const QString name = m_row.text(u"xshy2");
     if (name.isEmpty())
-        throw FieldRefused(u"xshy2"_s, u"销售员不能为空\n请按 F2 选择"_s);
+        throw FieldRefused(u"xshy2"_s, u"销售员不能为空\n请按 F2，输入编号或助记码后回车"_s);
     if (name == m_sellerName && m_row.text(u"xshyid") == m_sellerId)
         return;
     const Rows staff = m_session.database().recallTogether({ sellersNamed(name) }).first();
     if (staff.isEmpty())
-        throw FieldRefused(u"xshy2"_s, u"销售员填写有误，是否有空格或名字不全！\n请按 F2 选择"_s);
+        throw FieldRefused(u"xshy2"_s, u"销售员填写有误，是否有空格或名字不全！\n请按 F2，输入编号或助记码后回车"_s);
     QStringList ids;
     for (const Rows::Row each : staff)
         ids += each.text(u"ZhyID");

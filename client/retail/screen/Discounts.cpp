@@ -92,7 +92,7 @@ void discountLine(BillScreen &screen)
     };
     show(line.number(u"sshje"), line.number(u"koul"), line.number(u"dj"));
     fields.onLeave = [&](Field &field, bool changed) {
-        if (!changed)
+        if (!changed || field.text().isEmpty())
             return;
         const double typed = field.text().toDouble();
         if (field.name() == u"koul")
@@ -125,7 +125,7 @@ void discountBill(BillScreen &screen)
     fields.setValues({ { u"ysje"_s, amount(screen.lines().totals().listed) }, { u"koul"_s, 100 },
         { u"sshje"_s, amount(screen.lines().totals().listed) } });
     fields.onLeave = [&](Field &field, bool changed) {
-        if (!changed)
+        if (!changed || field.text().isEmpty())
             return;
         const bool isRate = field.name() == u"koul";
         const double typed = field.text().toDouble();
