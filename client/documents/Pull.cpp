@@ -73,17 +73,6 @@ void mustBeForTheSame(const OpenDocument &document, const Values &head, const Co
     }
 }
 
-// A batch may have got its right number since the paper was written: people look for what is printed on the boxes.
-void nameBatches(OpenDocument &document, int firstLine)
-{
-    if (document.lines().has(u"GuidPiCi") && document.lines().has(u"pihao"))
-        document.session().database().run(uR"(
-            update %1 l set pihao = b.pihao, sxrq = b.sxrq, baozhiqi = b.baozhiqi
-            from Store_pihao_pici b where l.gzid = :gzid and l.dj_sn >= :first and b.GuidPiCi = l.GuidPiCi)"_s.arg(
-                                              document.definition().workTable()),
-            { { u"gzid"_s, document.id() }, { u"first"_s, firstLine } });
-}
-
 } // namespace
 
 void addLines(OpenDocument &document, const QList<Values> &lines, const PullRules &rules)
@@ -160,7 +149,9 @@ void pullInto(
             if (hasLines) {
                 const int first = document.nextLine();
                 addLines(document, lines, rules);
-                nameBatches(document, first);
+                document.session().database().call(u"follow_goods"_s,
+                    { { u"gzid"_s, document.id() }, { u"djlx"_s, document.definition().type() },
+                        { u"first_line"_s, first }, { u"is_same"_s, rules.keepsIds } });
             }
             if (rules.also)
                 rules.also();

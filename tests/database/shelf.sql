@@ -133,5 +133,37 @@ select from_place('220', :'customer', '发货区'), from_place('123', :'supplier
 select expect('left', (select string_agg(b.pihao || ' ' || trim_scale(b.shl), ', ' order by b.pihao, b.shl)
                        from Store_pihao_pici b where b.spid = 'SPA'),
               '发货区 4, 合格品区 5, 待验区 1, 待验区 4, 退货区 4, 陈列区 5'), after('from places where nothing is sold');
+
+-- Boxes are carried away while their papers are written: the next paper takes them where they stand ready by now.
+insert into spkfk (spid, spbh, spmch, dw, jingd, shlv, hshjj, lshj) values ('SPF', 'F1', '试品', '盒', '经销', 13, 5, 10);
+select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', 'HWI00000001'), '[{"spid": "SPF", "shl": 50, "hshj": 5, "hw": "HWI00000001", "pihao": "F"}]');
+create function paper(type text, partner text, pieces numeric, source text default null) returns text
+language sql as $$
+    select save(type, jsonb_build_object('dwbh', partner), jsonb_build_array(jsonb_strip_nulls(jsonb_build_object(
+        'spid', 'SPF', 'shl', pieces, 'hshj', 5, 'hw', hw, 'guidpici', GuidPiCi, 'xgdjbh', source, 'recnum', 1))))
+    from Store_pihao_pici where spid = 'SPF' and GuidPiCi = pici_from $$;
+create function carry(pieces numeric, target text) returns text
+language sql as $$
+    select save('314', jsonb_build_object('dchw', 'HWI00000001', 'drhw', target),
+                jsonb_build_array(jsonb_build_object('spid', 'SPF', 'shl', pieces, 'dbdj', 5, 'dbje', 5 * pieces))) $$;
+create function stock() returns text
+language sql as $$
+    select string_agg(right(hw, 1) || ': ' || trim_scale(hwshl), ', ' order by hw) from hwsp where spid = 'SPF' $$;
+select paper('212', :'customer', 8) as ordered \gset
+select carry(5, 'HWI00000009');
+select paper('220', :'customer', 8, :'ordered');
+select expect('five stood ready, three came from the shelf', stock(), '1: 42, 9: 0'), after('delivered');
+select paper('121', :'supplier', 20) as claimed \gset
+select carry(2, 'HWI00000008');
+select paper('122', :'supplier', 20, :'claimed') as checked \gset
+select open_bill() as bill \gset
+select scan(:'bill', 'F1', 1);
+select refused(format('select paper(''123'', %L, 41)', :'supplier'), '5', '还在货位“退货区”2盒');
+select carry(40, 'HWI00000008');
+select refused(format('select pay(%L)', :'bill'), '6', '没有可以销售的批号：在退货区');
+select save('123', jsonb_build_object('dwbh', :'supplier'), (
+    select jsonb_agg(jsonb_build_object('spid', spid, 'shl', shl, 'hshj', 5, 'hw', hw, 'guidpici', GuidPiCi, 'xgdjbh', djbh, 'recnum', dj_sn))
+    from jxdjmx where djbh = :'checked'));
+select expect('sent back from where they were carried', stock(), '1: 0, 8: 22, 9: 0'), after('sent back');
 \o
 select * from faults;

@@ -77,14 +77,23 @@ begin
         held := held + units_in_packs(spid);
     end if;
 
-    if held < shl then
+    if held < shl and use = 'till' and till_state(spid) <> '合格' then -- what was scanned has been carried away since
+        message := goods_label(spid) || till_state(spid);
+        detail := '请核对手上的批号，删除这一行后重新录入';
+        code := 1;
+        refusal := 6;
+    elsif held < shl then
         allowed := case use when 'till' then setting('零售控制', '允许零售负库存', '是')
                         else setting('进销管理', '允许负库存出库', '否') end = '是';
         message := format('%s库存不足：%s可用 %s%s，需要 %s%s', goods_label(spid),
                           case when lot.pihao <> '' and concat(GuidPiCi, pihao) <> '' then '批号 ' || lot.pihao
                           || ' ' when hw <> '' then place_label(hw) else '' end,
                           trim_scale(held), goods.dw, trim_scale(shl), goods.dw);
-        detail := case when allowed then '出库后库存为负数，请尽快补做入库' else '请减少数量、换一个批号，或先入库' end;
+        detail := coalesce(
+            (select '这批货还在' || string_agg(place_label(b.hw) || trim_scale(b.shl) || goods.dw, '、' order by b.shl desc)
+                    || '，请重新提取单据或选择批号'
+             from same_boxes(GuidPiCi) b where b.GuidPiCi <> stock_verdict.GuidPiCi and use <> 'till'),
+            case when allowed then '出库后库存为负数，请尽快补做入库' else '请减少数量、换一个批号，或先入库' end);
         code := case when allowed then 0 else 1 end;
         refusal := 5;
     elsif use = 'till' and concat(GuidPiCi, pihao) = '' and barred_on_shelf(spid) <> '' then

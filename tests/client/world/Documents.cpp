@@ -524,7 +524,8 @@ bool goOn(Shop &shop, Dice &dice)
         return false;
     const Paper source = *dice.oneOf(open);
     const auto [type, command] = dice.oneOf(next.value(source.type));
-    const bool isApportioned = command.startsWith(u"ftph_"_s);
+    const bool isSpread = command.startsWith(u"ftph_"_s) // over batches, or the places where boxes lie by now
+        || (outOf + QStringList{ u"121"_s, u"122"_s }).contains(type);
     const auto draft = std::make_shared<Draft>(office, type);
     draft->paper.partner = source.partner;
     if (placed.contains(type))
@@ -541,7 +542,7 @@ bool goOn(Shop &shop, Dice &dice)
         const qint64 offered = draft->pieces(), price = draft->price();
         const auto found = draft->find(sources, [&](const Line &each) {
             const qint64 open = each.open().value(price);
-            return open == offered || (isApportioned && open > offered);
+            return open == offered || (isSpread && open > offered);
         });
         if (found == sources.end()) {
             throw Difference{ u"%1 has no such line open: %2 of %3 at %4"_s.arg(source.number)

@@ -20,6 +20,9 @@ begin
                 from jsonb_array_elements(lines) with ordinality e(l, n) loop
         perform insert_row(work, line);
     end loop;
+    if lines @? '$[*].xgdjbh' and reversed = '' then
+        perform follow_goods(gzid_, type, 1, replaces <> '');
+    end if;
 
     number := store_document(gzid_, type, fdbs => own_branch(), djbh_tiqu => coalesce(head ->> 'pulled', ''),
                              replaces => replaces, reverses => reversed);
