@@ -110,6 +110,8 @@ select receive(10, 'MM01', '2038-01') as receipt \gset
 select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000003"}',
             '[{"spid": "SPB", "shl": 4, "dbdj": 5, "dbje": 20, "pihao": "MM01"}]');
 update Store_pihao_pici set dangqzht = '召回' where spid = 'SPB' and pihao <> 'MM01';
+select open_bill() as bill \gset
+select scan(:'bill', 'B', 1);
 select split_pack('SPB', 1);
 delete from sphwph where spid = 'SPB' and shl = 0;
 update sphwph set pihao = 'MM02' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'MM01');
@@ -117,6 +119,8 @@ update Store_pihao_pici set sxrq = '2037-01' where (spid, hw, pihao) = ('SPB', '
 select expect('corrected everywhere', (select string_agg(concat_ws(' ', spid, pihao, sxrq), ', ' order by spid)
                                        from Store_pihao_pici where pihao in ('MM01', 'MM02')),
               'SPB MM02 2037-01, SPB MM02 2037-01, SPU MM02 2037-01');
+select pay(:'bill');
+select expect('sold as what it is', (select pihao from retmxls where lshh = :'bill'), 'MM02');
 select save('121', jsonb_build_object('dwbh', (select dwbh from cwk where djbh = :'receipt')),
             jsonb_build_array(jsonb_build_object('spid', 'SPB', 'shl', 4, 'hshj', 5, 'pihao', 'MM01', 'hw', 'HWI00000001',
                               'guidpici', (select GuidPiCi from ywmxk where djbh = :'receipt')))) as back \gset

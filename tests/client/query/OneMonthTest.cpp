@@ -162,6 +162,17 @@ private slots:
         QCOMPARE(owed, QStringList(past + u" -10"_s));
     }
 
+    // Who recalls a batch finds all that was sold of it, also under the number that it had by mistake.
+    void soldUnderItsOldNumber()
+    {
+        shop.database().run(u"update Store_pihao_pici set pihao = 'RIGHT' where spid = 'SPH00000001'"_s);
+        for (const QString &sales : { u"XS_MX"_s, u"LS_MX"_s }) {
+            const double sold = defined(sales, 0, u"shl"_s, { { u"shangpin"_s, u"01010001"_s } });
+            QVERIFY(sold > 0);
+            QCOMPARE(defined(sales, 0, u"shl"_s, { { u"pihao"_s, u"RIGHT"_s } }), sold);
+        }
+    }
+
     // What is paid has left the shelf, though the books still have it.
     void whatWaitsForTheEvening()
     {
