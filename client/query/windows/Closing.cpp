@@ -48,7 +48,8 @@ void Tcw_ymjz_frm::tellBefore()
     const QString day = m_fields->text(u"jzrq");
     const Rows before = m_session.database().run(uR"(
         select l.nian, l.yue, l.jzrq, w.bills,
-               (select min(rq) from splsk where yjzh = '否' and rq <= :day) as begins
+               least((select min(rq) from splsk where yjzh = '否' and rq <= :day),
+                     (select min(rq) from zhbuzhye where yjzh = '否' and rq <= :day)) as begins
         from (select count(*) as bills from pos_mast where rq <= :day) w
         left join (select * from jzlsk order by jzrq desc, jzhh desc limit 1) l on true)"_s,
         { { u"day"_s, day } });
@@ -60,9 +61,11 @@ void Tcw_ymjz_frm::tellBefore()
     m_steps->appendPlainText(begins.isEmpty()
             ? u"到 %1 为止没有要结转的单据"_s.arg(day)
             : u"本次将结转 %1 至 %2 过账的单据，记为%3年%4月"_s.arg(begins, day, day.left(4), day.sliced(5, 2)));
-    if (row.integer(u"bills") > 0)
-        m_steps->appendPlainText(
-            u"注意：还有 %1 张零售单据没有日结过账，现在结转，它们将算入下一次结转"_s.arg(row.text(u"bills")));
+    m_waiting = row.integer(u"bills") > 0
+        ? u"注意：还有 %1 张零售单据没有日结过账，现在结转，它们将算入下一次结转。"_s.arg(row.text(u"bills"))
+        : QString();
+    if (!m_waiting.isEmpty())
+        m_steps->appendPlainText(m_waiting);
 
     const QDate date = QDate::fromString(day, Qt::ISODate);
     const QString lastMonth = date.addDays(-date.day()).toString(Qt::ISODate);
@@ -102,6 +105,8 @@ void Tcw_ymjz_frm::closeBooks()
         day, day.left(4), day.sliced(5, 2)) };
     if (day != lastOfMonth(day))
         question += u"%1 还不是月底，到这个月月底就不能再结转了。"_s.arg(day);
+    if (!m_waiting.isEmpty())
+        question += m_waiting;
     if (!m_lastMonth.isEmpty())
         question += toLastMonth.arg(m_lastMonth);
     if (!ask(this, question.join(u'\n') + u"\n确定要结转吗？"_s))

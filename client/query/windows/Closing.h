@@ -22,5 +22,6 @@ private:
     Session &m_session;
     FieldGroup *m_fields;
     QPlainTextEdit *m_steps;
+    QString m_waiting; // what is said of bills that this closing leaves to the next one
     QString m_lastMonth; // its last day, when it is probably the one to close
 };

@@ -580,17 +580,22 @@ private slots:
         auto *const closing = static_cast<Tcw_ymjz_frm *>(inFront());
         const auto steps = [&] { return closing->findChild<QPlainTextEdit *>()->toPlainText(); };
         QVERIFY2(steps().contains(u"没有日结过账"_s), qUtf8Printable(steps()));
-        shop.database().run(u"delete from pos_mast where lshh = 'waits'"_s);
-        closing->hide();
-        closing->show(); // as if from another window
-        QVERIFY2(!steps().contains(u"没有日结过账"_s), qUtf8Printable(steps()));
         closing->setFocus();
         const QDate today = session.now().date();
         type(today.addDays(1 - today.day()).addMonths(1).toString(Qt::ISODate));
         {
-            const Answer nextMonth(u"要结转上个月"_s, u"Escape"_s); // nothing would be left for its own end
+            // Nothing would be left for its own end.
+            const Answer nextMonth(u"它们将算入下一次结转。\n要结转上个月"_s, u"Escape"_s);
             press(u"Alt+Z"_s);
         }
+        const auto reopen = [closing] { // as if from another window
+            closing->hide();
+            closing->show();
+            closing->setFocus();
+        };
+        shop.database().run(u"delete from pos_mast where lshh = 'waits'"_s);
+        reopen();
+        QVERIFY2(!steps().contains(u"没有日结过账"_s), qUtf8Printable(steps()));
         press(u"Ctrl+A"_s);
         type(session.today());
         press(u"Return"_s);
@@ -605,6 +610,9 @@ private slots:
         }
         QVERIFY(steps().endsWith(u"开始结转-->>"));
         picture(window.get(), u"closing"_s);
+        shop.database().run(u"select move_money('cash', 'JHJ1', 5)"_s);
+        reopen();
+        QVERIFY2(steps().contains(u"本次将结转"_s), qUtf8Printable(steps()));
         closing->leave();
         QCOMPARE(value(u"select beizhu from jzlsk"_s), u"月底"_s);
 
