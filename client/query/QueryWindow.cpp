@@ -2,10 +2,10 @@
 
 #include "client/definitions/LookUp.h"
 #include "client/definitions/PickDialog.h"
+#include "client/shell/AmountNote.h"
 #include "client/shell/GoodsScan.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
-#include "client/shell/TaxNote.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/FinderStrip.h"
 #include "platform/widgets/Grid.h"
@@ -377,7 +377,7 @@ QWidget *QueryWindow::makeList(List &list)
         QList<Total> totals;
         for (const GridColumn &each : list.kind->columns)
             totals += { each.field, each.title, each.format };
-        list.above->setText(list.above->text() + u"　"_s + taxNote(list.kind->columns));
+        list.above->setText(list.above->text() + u"　"_s + amountNote(list.kind->columns));
         column->addWidget(list.figures = new TotalsPanel(totals));
         return panel;
     }

@@ -1,8 +1,8 @@
 #include "client/shell/GridLayouts.h"
 
+#include "client/shell/AmountNote.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
-#include "client/shell/TaxNote.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
@@ -272,7 +272,7 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
         column.visible = column.visible && !withheld.contains(column.field, Qt::CaseInsensitive);
     }
     grid.setColumns(columns);
-    grid.setRemark(taxNote(columns));
+    grid.setRemark(amountNote(columns));
     grid.setProperty("withheld", withheld);
     grid.setProperty("shop", session.branch().company);
 }
@@ -321,14 +321,14 @@ void SetGridSumFooters(Grid &grid)
         = u"oldyshye yshye yhje kcshl shl kcje je hsje dbje hwshl hwje sshje ysje yfje shkje ml she chbje zhaol xshe "
           "rkshl rkje chkshl chkje zhmje psje shpje lshe tcje ykfpje xshsl zdhsje sjsz yisfje shplsje shphsje adtcje "
           "xjtcje tc_bfb lks diaocje jcshl jcje cysyfk hwjcsh hwjcer qchshu qcye xshje czje CashMoney GiveMoney "
-          "wkfpje"_s.split(u' ');
-    // In a ledger these run from row to row; beside what came in, whatever hasn't moved is missing.
+          "wkfpje shqjzhshl shqjzhje zrjcsl zrjcje jrjcshl jrjcje"_s.split(u' ');
+    // In a ledger these run from row to row.
     static const QStringList running = u"jcshl jcje hwjcsh hwjcer yshye oldyshye qcye"_s.split(u' ');
-    const bool showsMoved = grid.dataset() && (grid.dataset()->has(u"djbh") || grid.dataset()->has(u"rkshl"));
+    const bool isLedger = grid.dataset() && grid.dataset()->has(u"djbh");
     QList<GridColumn> columns = grid.columns();
     for (GridColumn &column : columns)
         if (summed.contains(column.field, Qt::CaseInsensitive)
-            && !(showsMoved && running.contains(column.field, Qt::CaseInsensitive)))
+            && !(isLedger && running.contains(column.field, Qt::CaseInsensitive)))
             column.footer = GridColumn::Footer::Sum;
     grid.setColumns(columns);
 }

@@ -25,7 +25,7 @@ struct KeptLayout
 // Gives the grid its kept columns, and 网格宽度设置 in its popup menu to keep them as the user has arranged them. What
 // the window has said of a column stays: its format, colours, boxes and choices; amounts without a format have two
 // decimals. Without a kept layout the grid keeps its own columns, or shows all that the rows have. Its footer, and
-// paper, say which amounts are without tax.
+// paper, say what amounts mean (AmountNote.h).
 void applyLayout(Grid &grid, Session &session, const KeptLayout &layout);
 
 // What the entry in the popup menu does, for windows that have a button for it.

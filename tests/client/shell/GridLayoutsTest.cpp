@@ -120,7 +120,7 @@ private slots:
     }
 
     // An owner compares the figures of the books with the drawer.
-    void saysWhatIsWithoutTax_data()
+    void saysWhatAmountsMean_data()
     {
         QTest::addColumn<QString>("columns");
         QTest::addColumn<QString>("note");
@@ -129,12 +129,15 @@ private slots:
                                      << u"金额不含税"_s;
         QTest::newRow("stock beside prices")
             << u"kcje=库存金额 chbdj=成本单价 lshj=零售价 hshjj=含税进价"_s << u"库存金额、成本单价不含税"_s;
+        QTest::newRow("pay") << u"BasePay=基本工资 SaleMoney=销售额 RealPay=实发工资"_s << u"销售额不含税"_s;
+        QTest::newRow("as sold") << u"sshje=实收金额 chbje=成本金额 ml=毛利"_s
+                                 << u"成本金额、毛利不含税，成本不含出库后的更正"_s;
         QTest::newRow("till") << u"dj=单价 sshje=实收金额 ml=毛利"_s << u"毛利不含税"_s;
         QTest::newRow("debts") << u"bqjf=采购金额 bqye=应付余额"_s << QString();
         QTest::newRow("said by the titles") << u"dj=不含税价 hsje=含税金额"_s << QString();
         QTest::newRow("beside the tax") << u"je=金额 she=税额 hsje=含税金额"_s << QString();
     }
-    void saysWhatIsWithoutTax()
+    void saysWhatAmountsMean()
     {
         QFETCH(QString, columns);
         QFETCH(QString, note);

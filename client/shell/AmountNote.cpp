@@ -1,14 +1,14 @@
-#include "client/shell/TaxNote.h"
+#include "client/shell/AmountNote.h"
 
 #include "platform/data/Format.h"
 
 using namespace Qt::StringLiterals;
 
-QString taxNote(const QList<GridColumn> &columns)
+QString amountNote(const QList<GridColumn> &columns)
 {
     static const QStringList always = uR"(
         xshe xshje ml xsml chbdj chbje gebjj chkje ckcb bqxscbje rkdj rkje bqrj cgje kcje hwje hwjcer jcdj jcje jzje
-        zrjcje jrjcje shqjzdj shqjzhje dbdj dbje zhmje shpje psje syje)"_s.simplified()
+        zrjcje jrjcje shqjzdj shqjzhje dbdj dbje zhmje shpje psje syje salemoney)"_s.simplified()
                                           .split(u' ');
     const auto has = [&](QStringView field) {
         return std::ranges::any_of(
@@ -32,5 +32,8 @@ QString taxNote(const QList<GridColumn> &columns)
     if (names.isEmpty())
         return {};
     names.removeDuplicates();
-    return (areAll && names.size() > 1 ? u"金额"_s : names.join(u'、')) + u"不含税"_s;
+    const bool isAsSold = std::ranges::any_of(columns,
+        [](const GridColumn &each) { return each.visible && each.field.compare(u"chbje", Qt::CaseInsensitive) == 0; });
+    return (areAll && names.size() > 1 ? u"金额"_s : names.join(u'、')) + u"不含税"_s
+        + (isAsSold ? u"，成本不含出库后的更正"_s : QString());
 }
