@@ -10,19 +10,18 @@ struct BusinessReport
     QString name;
     QString title;
     QString statement;
-    QString note = {}; // why another one has other sums
+    QString note = {}; // what its sums hold
 };
 
-// Receipts, moves and corrected purchase prices aren't sales.
+// All that the book 商品销售成本 has: also what a later receipt or price says of goods gone before.
 const QString soldFrom = uR"(
     select g.spbh, g.spmch, g.shpgg, g.dw, sum(k.chkshl) as chkshl, sum(k.chkje) as chkje, sum(k.xshe) as xshe,
            sum(k.ml) as ml, g.shpchd
     from splsk k join spkfk g on g.spid = k.spid
-    where left(k.djbh, 3) not in (select djbs from trades where side = 'yfye') and k.djbh not like 'NE%' and %1
-      and (k.chkshl, k.chkje, k.xshe) <> (0, 0, 0)
+    where %1 and (k.chkshl, k.chkje, k.xshe) <> (0, 0, 0)
     group by g.spid order by g.spbh)"_s;
 const QString today = u"k.rq = :today"_s, thisMonth = u"k.yjzh = '否'"_s;
-const QString ofSalesOnly = u"成本不含采购退补价，进销存报表含"_s, ofAll = u"只列有进出的商品，出库含采购退补价"_s;
+const QString corrected = u"出库金额含以前出库商品的成本更正"_s, moved = u"只列有进出的商品，结存合计不是全部库存"_s;
 
 // What was there before, what came and went since, and what is there now.
 const QString flowOf = uR"(
@@ -43,12 +42,12 @@ const QList<BusinessReport> &reports()
             from splsk k join spkfk g on g.spid = k.spid
             where left(k.djbh, 3) in (select djbs from trades where side = 'yshye') and k.rq = :today group by g.spid order by g.spbh)"_s,
             u"收银的含税金额见零售监控"_s },
-        { u"jczc_drcblrb"_s, u"当日成本利润表"_s, soldFrom.arg(today), ofSalesOnly },
+        { u"jczc_drcblrb"_s, u"当日成本利润表"_s, soldFrom.arg(today), corrected },
         { u"jczc_drjxcbb"_s, u"当日进销存报表"_s, flowOf.arg(today, u"zrjcsl", u"zrjcje", u"jrjcshl", u"jrjcje"),
-            ofAll },
+            moved },
         { u"jczc_bqjxcbb"_s, u"本期进销存报表"_s, flowOf.arg(thisMonth, u"shqjzhshl", u"shqjzhje", u"jcshl", u"jcje"),
-            ofAll },
-        { u"jczc_bqcblrb"_s, u"本期成本利润表"_s, soldFrom.arg(thisMonth), ofSalesOnly },
+            moved },
+        { u"jczc_bqcblrb"_s, u"本期成本利润表"_s, soldFrom.arg(thisMonth), corrected },
     };
     return reports;
 }

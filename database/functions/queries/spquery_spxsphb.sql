@@ -1,5 +1,5 @@
 -- The sales ranking of a period, by amount, quantity or margin. The window reads it on the same connection, from a
--- table that nobody else sees.
+-- table that nobody else sees. What later receipts and prices say of goods sold before belongs to no department.
 create or replace function SPQuery_spxsphb(BeginDate text, EndDate text, bm text default '',
                                            SortFieldName text default 'xshe', ParamValue text default '',
                                            fdbs text default '', mkbh text default 'A') returns void
@@ -20,7 +20,8 @@ begin
            coalesce(round(s.ml * 100 / nullif(s.xshe, 0), 2), 0)
     from (select k.spid, sum(k.chkshl) as xsshl, sum(k.xshe) as xshe, sum(k.chkje) as chkje, sum(k.ml) as ml
           from splsk k
-          where left(k.djbh, 3) in (select t.djbs from trades t where t.side = 'yshye')
+          where (left(k.djbh, 3) in (select t.djbs from trades t where t.side = 'yshye')
+                 or (k.chkshl, SPQuery_spxsphb.bm) = (0, '') and k.chkje <> 0)
             and k.rq between left(BeginDate, 10) and left(EndDate, 10)
             and (coalesce(SPQuery_spxsphb.bm, '') = '' or k.bm = SPQuery_spxsphb.bm
                  or k.bm = '' and k.djbh in (select m.djbh from retmast m where m.bm = SPQuery_spxsphb.bm)) -- older ones

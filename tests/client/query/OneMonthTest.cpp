@@ -23,6 +23,7 @@ private:
     TestShop shop;
     IniFile ini{ {} };
     Session session{ shop.database(), ini };
+    static constexpr double lost = 17.68; // broken in postMonth()
 
     double value(const QString &sql) { return shop.database().run(sql).first().value(0).toDouble(); }
 
@@ -67,8 +68,21 @@ private slots:
         QCOMPARE(defined(u"LS_MX"_s, 0, u"sshje"_s), defined(u"LS_MX"_s, 2, u"sshje"_s));
         for (const QString &report : businessReports())
             QCOMPARE(sum(businessReport(report), 0, u"xshe"_s), sold);
-        const double margin = sum(salesRanking(session), 0, u"ml"_s);
-        QCOMPARE(defined(u"XS_MX"_s, 2, u"ml"_s) + defined(u"LS_MX"_s, 2, u"ml"_s), margin);
+    }
+
+    // Whatever has corrected it since.
+    void costsAreTheSame()
+    {
+        const double issued = value(u"select bqye from zhbuzl where jsfsbh = '511'"_s), ofSales = issued - lost,
+                     corrected = value(u"select sum(chkje) from splsk where chkshl = 0"_s);
+        QVERIFY(value(u"select count(distinct left(djbh, 3)) from splsk where chkshl = 0 and chkje <> 0"_s) >= 3);
+        for (const QString &report : businessReports())
+            if (report != u"jczc_drxsebb_frm")
+                QCOMPARE(sum(businessReport(report), 0, u"chkje"_s), issued);
+        QCOMPARE(sum(salesRanking(session), 0, u"chkje"_s), ofSales);
+        for (int page = 1; page < 4; ++page)
+            QCOMPARE(
+                defined(u"XS_MX"_s, page, u"chbje"_s) + defined(u"LS_MX"_s, page, u"chbje"_s), ofSales - corrected);
     }
 
     void purchasesAreTheSame()
@@ -100,14 +114,28 @@ private slots:
         }
     }
 
+    void paidInPart()
+    {
+        const double owed = defined(u"CW_WL"_s, 1, u"hsje"_s), paid = defined(u"CW_WL"_s, 1, u"yisfje"_s);
+        shop.database().runScript(R"(
+            select settle_owed('JHJ1', jsonb_build_array(jsonb_build_object('djbh', djbh, 'dj_sn', 1, 'jiesje', 910),
+                                                         jsonb_build_object('djbh', djbh, 'dj_sn', 2, 'jiesje', 90)))
+            from save('120', jsonb_build_object('dwbh', (select max(dwbh) from mchk)),
+                      line('SPH00000001', 1, 910) || line('SPH00000002', 1, 1065.40)) djbh;)");
+        QCOMPARE(defined(u"CW_WL"_s, 1, u"hsje"_s), owed + 1975.40);
+        QCOMPARE(defined(u"CW_WL"_s, 1, u"yisfje"_s), paid + 1000);
+    }
+
     void theClosingSaysSoToo()
     {
-        const double sold = sum(salesRanking(session), 0, u"xshe"_s), stock = sum(totalStock(session), 0, u"kcje"_s);
+        const double sold = sum(salesRanking(session), 0, u"xshe"_s), stock = sum(totalStock(session), 0, u"kcje"_s),
+                     margin = sum(businessReport(u"jczc_bqcblrb_frm"_s), 0, u"ml"_s) + lost;
         shop.database().run(
             u"select ymjz_proc(:today, left(:today, 4), substr(:today, 6, 2))"_s, { { u"today"_s, session.today() } });
         const QueryKind reports = closingReports(session);
         for (int page = 0; page < 2; ++page) {
             QCOMPARE(sum(reports, page, u"xshje"_s), sold);
+            QCOMPARE(sum(reports, page, u"xsml"_s), margin);
             QCOMPARE(sum(reports, page, u"bqye"_s), stock);
         }
         QCOMPARE(sum(reports, 2, u"bqye"_s), value(u"select sum(yfye) from mchk"_s));

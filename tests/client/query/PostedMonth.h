@@ -7,7 +7,7 @@
 using namespace Qt::StringLiterals;
 
 // What a shop does in a month, all of it today: goods come and go, are returned, moved, lost and corrected, and sold at
-// the till.
+// the till, also before they have come or their packs are opened.
 inline void postMonth(Database &database)
 {
     for (const QString &script : { u"documents"_s, u"till"_s }) {
@@ -24,10 +24,11 @@ inline void postMonth(Database &database)
         declare
             one constant text := (select min(dwbh) from mchk where dwbh <> 'DWI00010000');
             two constant text := (select max(dwbh) from mchk where dwbh <> 'DWI00010000');
+            bought constant text := save('120', jsonb_build_object('dwbh', one, 'hw', 'HWI00000001'),
+                                         line('SPH00000001', 100, 9.99));
             sale text;
             bill text;
         begin
-            perform save('120', jsonb_build_object('dwbh', one, 'hw', 'HWI00000001'), line('SPH00000001', 100, 9.99));
             perform save('120', jsonb_build_object('dwbh', two, 'hw', 'HWI00000002'), line('SPH00000002', 7, 3.33, 'HWI00000002'));
             sale := save('220', jsonb_build_object('dwbh', two, 'ywy', '孙悦'), line('SPH00000001', 7, 19.99));
             perform save('220', jsonb_build_object('dwbh', one, 'ywy', '周凯'), line('SPH00000002', 3, 7.77, 'HWI00000002'));
@@ -43,5 +44,16 @@ inline void postMonth(Database &database)
                 perform scan(bill, '01010005');
                 perform pay(bill);
             end loop;
+            perform save('117', jsonb_build_object('dwbh', one), jsonb_build_array(jsonb_build_object('spid', spid, 'shl', 100,
+                'yhshj', 9.99, 'nhshj', 11.12, 'je', 100, 'hsje', 113, 'hw', hw, 'guidpici', GuidPiCi, 'xgdjbh', djbh, 'xgrowguid', RowGuid)))
+            from ywmxk where djbh = bought;
+            update gsetup set shurz = '否' where shezmc = '启用商品自动拆零';
+            bill := open_bill();
+            perform scan(bill, '01020002', stock('01020002') + 3), scan(bill, '990001', stock('990001') + 5);
+            perform pay(bill);
+            perform save('120', jsonb_build_object('dwbh', one, 'hw', 'HWI00000001'), line(spid, 10, 99))
+            from spkfk where spbh in ('01020001', '01020002');
+            update gsetup set shurz = '是' where shezmc = '启用商品自动拆零';
+            perform split_pack(spid, 1) from spkfk where spbh = '01020001';
         end $$;)");
 }
