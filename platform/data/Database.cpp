@@ -25,6 +25,8 @@ QString field(const pg_result *result, int code) { return QString::fromUtf8(PQre
 const auto notSaved = u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s,
            uncertain = u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s;
 
+const auto fullDisk = u"数据库服务器的磁盘已满，刚才的操作没有完成。请清理磁盘后再试。"_s;
+
 // What a person can do something about. Anything else is told with the server's own words.
 QString explained(const QString &state, const QString &said)
 {
@@ -41,12 +43,27 @@ QString explained(const QString &state, const QString &said)
         { u"40P01"_s, u"别人正在修改相同的资料，或者数据库正在升级，请稍后再试一次。"_s },
         { u"55P03"_s, u"别人正在使用这条资料，请稍后再试。"_s },
         { u"57014"_s, u"操作已取消，没有作任何更改。"_s },
-        { u"53100"_s, u"数据库服务器的磁盘已满，没有保存。请清理磁盘后再试。"_s },
+        { u"53100"_s, fullDisk },
         { u"53300"_s, u"数据库服务器的连接数已满，请稍后再试。"_s },
         { u"42501"_s, u"数据库用户没有执行此操作的权限。"_s },
     };
-    const auto known = sentences.constFind(state);
+    const bool isFull = said.contains(u"could not write init file"_s); // it doesn't say why
+    const auto known = sentences.constFind(isFull ? u"53100"_s : state);
     return known != sentences.cend() ? *known : u"数据库出错："_s + said;
+}
+
+ConnectionLost refusedConnection(const QString &state, const QString &why, const QString &said)
+{
+    if (state == u"57P03") {
+        ConnectionLost starting(u"数据库服务器正在启动，请稍候再试。"_s, said);
+        starting.isStarting = true;
+        return starting;
+    }
+    const bool areSettingsWrong = state.startsWith(u"28") || state == u"3D000" || state == u"42501";
+    return ConnectionLost(areSettingsWrong
+            ? u"数据库服务器拒绝了连接，请检查设置中的数据库、用户名和密码。（%1）"_s.arg(why)
+            : explained(state, why),
+        said);
 }
 
 // Milliseconds with a server that is being called, and with one that has been told to stop.
@@ -155,22 +172,17 @@ void Database::connect()
               "-c client_connection_check_interval=10s",
               nullptr };
     m_server.reset(PQconnectStartParams(keys, values, 0));
+    PQsetErrorVerbosity(server(), PQERRORS_VERBOSE); // a refusal has its code, in whatever language
     finishConnecting();
     m_inputs.clear();
     m_unheard.clear();
+    PQsetErrorVerbosity(server(), PQERRORS_DEFAULT);
     if (PQstatus(server()) != CONNECTION_OK) {
         const QString said = QString::fromUtf8(PQerrorMessage(server())).trimmed();
-        static const QRegularExpression refusal(u"(?:FATAL|致命错误):\\s*(.*)"_s),
+        static const QRegularExpression refusal(u":\\s+((?!FATAL)[0-9A-Z]{5}): (.*)"_s),
             noProof(u"channel binding|通道绑定"_s);
-        const QRegularExpressionMatch refused = refusal.match(said);
-        if (refused.hasMatch() && PQpingParams(keys, values, 0) == PQPING_REJECT) {
-            ConnectionLost starting(u"数据库服务器正在启动，请稍候再试。"_s, said);
-            starting.isStarting = true;
-            throw starting;
-        }
-        if (refused.hasMatch())
-            throw ConnectionLost(
-                u"数据库服务器拒绝了连接，请检查设置中的数据库、用户名和密码。（%1）"_s.arg(refused.captured(1)), said);
+        if (const QRegularExpressionMatch refused = refusal.match(said); refused.hasMatch())
+            throw refusedConnection(refused.captured(1), refused.captured(2), said);
         if (noProof.match(said).hasMatch())
             throw ConnectionLost(u"为了不泄露密码，没有登录数据库服务器。请在服务器的 postgresql.conf 里设置 ssl = on，"
                                  "在 pg_hba.conf 里设置 hostssl 和 scram-sha-256，再重新设置数据库用户的密码。"_s,
@@ -342,7 +354,7 @@ void Database::checkConnection(bool isSilent)
     m_lostAnswers += !certain;
     const QString said = QString::fromUtf8(PQerrorMessage(server()));
     if (said.contains(u"No space left"_s))
-        throw ConnectionLost(u"数据库服务器的磁盘已满，刚才的操作没有完成。请清理磁盘后再试。"_s, said);
+        throw ConnectionLost(fullDisk, said);
     throw ConnectionLost(certain ? notSaved : uncertain, said);
 }
 

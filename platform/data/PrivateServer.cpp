@@ -4,7 +4,9 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QStandardPaths>
+#include <QStorageInfo>
 #include <QThread>
 
 #include <fcntl.h>
@@ -52,11 +54,25 @@ QString workingFolder(qint64 process)
     return process > 0 ? QFile::symLinkTarget(u"/proc/%1/cwd"_s.arg(process)) : QString();
 }
 
-DatabaseFault cannotStart(const QString &said)
+DatabaseFault cannotStart(const QString &folder, const QString &said)
 {
-    const bool full = said.contains(u"No space left"_s);
-    return DatabaseFault(
-        full ? u"磁盘已满，本机的数据库不能启动。请清理磁盘后再试。"_s : u"本机的数据库不能启动。"_s, said);
+    const auto says
+        = [&said](const char *words) { return said.contains(QRegularExpression(QLatin1StringView(words))); };
+    const QString failure = u"本机的数据库不能启动"_s;
+    const bool isFull = QStorageInfo(folder).bytesAvailable() < 256 * 1024; // it can't even write why it ends
+    if (isFull || says("No space left"))
+        return DatabaseFault(u"磁盘已满，%1。请清理磁盘后再试。"_s.arg(failure), said);
+    if (says("[Pp]ermission denied|wrong ownership|invalid permissions|Read-only file system"))
+        return DatabaseFault(
+            u"%1：当前的系统用户不能读写 %2。请改正这个文件夹的所有者和权限后再试。"_s.arg(failure, folder), said);
+    if (says("annot allocate memory|shared memory"))
+        return DatabaseFault(u"内存不足，%1。请关闭其他程序后再试。"_s.arg(failure), said);
+    if (says("(PANIC|FATAL|postgres): .*(corrupt|invalid|incorrect|could not (open|read|find|locate|access))"))
+        return DatabaseFault(
+            u"%1：%2 里的文件已损坏或缺失。请先把这个文件夹复制保存，再请维护人员恢复最近的数据备份。"_s.arg(
+                failure, folder),
+            said);
+    return DatabaseFault(u"%1：%2"_s.arg(failure, said.trimmed().section(u'\n', -1)), said);
 }
 
 void makeFolder(const QString &path)
@@ -67,7 +83,7 @@ void makeFolder(const QString &path)
         return;
     const passwd *account = getpwnam(serverAccount);
     if (!account || chown(QFile::encodeName(path).constData(), account->pw_uid, account->pw_gid) != 0)
-        throw cannotStart(u"no account "_s + QString::fromLatin1(serverAccount));
+        throw cannotStart(path, u"no account "_s + QString::fromLatin1(serverAccount));
 }
 
 } // namespace
@@ -77,7 +93,7 @@ PrivateServer::Lock::Lock(const QString &path)
     : m_file(open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
 {
     if (m_file < 0)
-        throw cannotStart(path + u": "_s + qt_error_string());
+        throw cannotStart(QFileInfo(path).path(), path + u": "_s + qt_error_string());
 }
 
 PrivateServer::Lock::~Lock() { close(m_file); }
@@ -164,7 +180,7 @@ void PrivateServer::waitForServer()
             // The processes of a killed server take a moment to end, and hold its memory until then.
             const QString said = QString::fromUtf8(content(m_folder + u"/log"_s));
             if (started > 0 && (time.elapsed() > 10000 || !said.contains(u"shared memory block"_s)))
-                throw cannotStart(said);
+                throw cannotStart(m_folder, said);
             started = startServer();
         } else if (hasLostItsSocket()) { // somebody has tidied up, and nobody can reach it any more
             kill(serverProcess(), SIGINT);
@@ -192,7 +208,7 @@ qint64 PrivateServer::startServer()
     server.setStandardOutputFile(m_folder + u"/log"_s);
     qint64 process = 0;
     if (!server.startDetached(&process))
-        throw cannotStart(server.errorString());
+        throw cannotStart(m_folder, server.errorString());
     return process;
 }
 
@@ -214,9 +230,9 @@ void PrivateServer::makeData()
         if (m_whileWaiting)
             m_whileWaiting();
     if (initdb.exitStatus() != QProcess::NormalExit || initdb.exitCode() != 0)
-        throw cannotStart(initdb.errorString() + u'\n' + QString::fromUtf8(initdb.readAll()));
+        throw cannotStart(m_folder, initdb.errorString() + u'\n' + QString::fromUtf8(initdb.readAll()));
     if (!QDir().rename(made, m_data))
-        throw cannotStart(u"can't rename "_s + made);
+        throw cannotStart(m_folder, u"can't rename "_s + made);
 }
 
 int PrivateServer::serverProcess() const { return content(m_data + u"/postmaster.pid"_s).split('\n').first().toInt(); }

@@ -365,6 +365,11 @@ void DatabaseTest::saysWhyItCannotConnect()
     Connection wrong = m_shop->connection();
     wrong.database = u"nosuch"_s;
     QVERIFY(told(wrong).contains(u"\"nosuch\" does not exist"));
+    database().run(u"create role crowd login connection limit 0"_s);
+    Connection crowded = m_shop->connection();
+    crowded.user = u"crowd"_s;
+    QVERIFY2(told(crowded).contains(u"连接数已满"), qPrintable(told(crowded))); // the settings are right
+    database().run(u"drop role crowd"_s);
     wrong.port = 1;
     QVERIFY(told(wrong).contains(u"是否已开机"));
 }

@@ -64,6 +64,8 @@ private slots:
     void clientOutlivesTheServer();
     void socketGone();
     void deepFolder();
+    void saysWhyItCannotStart_data();
+    void saysWhyItCannotStart();
 
 private:
     QString pidFile() const { return m_folder->filePath(u"data/postmaster.pid"_s); }
@@ -184,6 +186,31 @@ void PrivateServerTest::deepFolder()
     Client client(deep);
     QVERIFY(client.isHere());
     QVERIFY(client.leave());
+}
+
+void PrivateServerTest::saysWhyItCannotStart_data()
+{
+    QTest::addColumn<QString>("harm"); // done in the folder of the data
+    QTest::addColumn<QString>("reason");
+    QTest::newRow("of somebody else") << u"chmod 755 ."_s << u"权限"_s;
+    QTest::newRow("no control file") << u"rm global/pg_control"_s << u"已损坏或缺失"_s;
+    QTest::newRow("no log of changes") << u"rm pg_wal/0*"_s << u"已损坏或缺失"_s;
+    QTest::newRow("no settings") << u"rm postgresql.conf"_s << u"已损坏或缺失"_s;
+}
+void PrivateServerTest::saysWhyItCannotStart()
+{
+    QFETCH(QString, harm);
+    QFETCH(QString, reason);
+    QProcess shell;
+    shell.setWorkingDirectory(m_folder->filePath(u"data"_s));
+    shell.start(u"sh"_s, { u"-c"_s, harm });
+    QVERIFY(shell.waitForFinished());
+    try {
+        PrivateServer server(m_folder->path());
+        QFAIL("it has started");
+    } catch (const DatabaseFault &fault) {
+        QVERIFY2(fault.text.contains(reason), qPrintable(fault.text + u'\n' + fault.details));
+    }
 }
 
 int main(int argc, char **argv)
