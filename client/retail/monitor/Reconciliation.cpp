@@ -72,6 +72,15 @@ Values nextRun(Session &session)
         .values();
 }
 
+// The one before, once more; empty when there is none.
+Values lastRun(Session &session)
+{
+    const Rows last = session.database().run(uR"(
+        select r.*, coalesce((select max(b.taking) from ls_pos_jkdysj b where b.xlh < r.xlh), 0) as last, r.end_rq as today
+        from ls_pos_jkdysj r order by r.xlh desc limit 1)"_s);
+    return last.isEmpty() ? Values() : last.first().values();
+}
+
 void record(Session &session, const Values &run)
 {
     session.database().run(u"insert into ls_pos_jkdysj (xlh, shky, start_rq, start_time, end_rq, end_time, taking) "
@@ -131,10 +140,23 @@ QByteArray byDay(const QString &templateFile, const Dataset &tenders)
 
 void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings)
 {
-    tell(at, u"开始打印收款对账单"_s, Sign::Info);
+    const Values next = nextRun(session), last = lastRun(session);
+    const auto words = [&next](const QString &column) { return next.value(column).toString(); };
+    const bool isAgain = !last.isEmpty() && takings(next).dataset()->isEmpty()
+        && ask(at,
+            u"%1 %2 对账以后没有新的收款，要重新打印上一张对账单吗？"_s.arg(
+                words(u"start_rq"_s), words(u"start_time"_s)));
+    if (!isAgain)
+        tell(at,
+            u"开始打印收款对账单"_s
+                + (last.isEmpty() ? QString()
+                                  : u"，从上次对账 %1 %2 起"_s.arg(words(u"start_rq"_s), words(u"start_time"_s))),
+            Sign::Info);
     const QString folder = folderOfTemplates();
     const IniFile settings = tillSettings();
     if (settings.value(u"业务控制", u"使用万能打印", u"否"_s) == u"是") {
+        if (isAgain)
+            return void(reportOf(session, takings(last)).preview(at));
         const Values run = nextRun(session);
         if (reportOf(session, takings(run)).preview(at))
             oneAfterTheOther(session, [&] {
@@ -145,7 +167,7 @@ void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings
         return;
     }
     oneAfterTheOther(session, [&] { // what doesn't come onto paper comes onto the next one
-        const Values run = nextRun(session);
+        const Values run = isAgain ? last : nextRun(session);
         const Dataset &tenders = *takings(run).dataset();
         const RowSource head = headOf(run, settings, tenders);
         const QString receipt = folder + u"/对账单最后一张小票.txt"_s;
@@ -153,7 +175,8 @@ void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings
             + byDay(folder + u'/' + tendersFile, tenders) + receiptBand(folder + u'/' + footFile, Band::Once, head);
         saveFile(receipt, text);
         CopyTextFile(receipt, settings.value(u"打印机"_s, u"端口"_s, u"Lpt1"_s));
-        record(session, run);
+        if (!isAgain)
+            record(session, run);
     });
 }
 

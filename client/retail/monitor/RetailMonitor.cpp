@@ -96,7 +96,8 @@ QueryKind retailMonitor(Session &session)
             [](QueryWindow &window, const QString &command) {
                 Session &session = window.session();
                 const auto takings = [&](Values period) -> const Grid & {
-                    period.set(u"today"_s, session.today());
+                    if (!period.contains(u"today"))
+                        period.set(u"today"_s, session.today());
                     const bool isFirst = period.value(u"last").toLongLong() == 0;
                     window.rows(1).open(session.database().run(byTender((isFirst ? watched : since) + until), period));
                     return window.grid(1);

@@ -125,6 +125,11 @@ private slots:
             for (const QFileInfo &file :
                 QDir(folder.filePath(u"pharmacy/pos_set/duizhangdan"_s)).entryInfoList({ u"*头.txt"_s, u"*尾.txt"_s }))
                 QVERIFY2(isUntouched(readFile(file.filePath()).value(), {}), qPrintable(file.fileName()));
+            {
+                const Answer again(u"重新打印上一张"_s, u"Y"_s); // it was torn
+                monitor.commands().action(u"print")->trigger();
+            }
+            QCOMPARE(fromCodePage(readFile(printer).value()), receipt);
             shop.database().run(u"update ls_pos_jkdysj set end_rq = '2098-01-01'"_s); // the server's clock was ahead
             till->activateWindow();
             QVERIFY(QTest::qWaitForWindowActive(till.get()));
