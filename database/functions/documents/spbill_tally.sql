@@ -53,8 +53,6 @@ begin
         perform carry_back(l, leaving(rule, l)) from unnest(lines) l;
     elsif rule.movement in ('receipt', 'issue', 'loss', 'send', 'move') then
         lines := spread_over_batches(lines, rule, head);
-    elsif rule.movement = 'none' then
-        lines := array(select of_batch(l, l.GuidPiCi) from unnest(lines) l);
     end if;
     perform check_document(rule, head, lines);
 
