@@ -1,6 +1,7 @@
 #include "client/definitions/PickDialog.h"
 
 #include "client/definitions/Definition.h"
+#include "client/shell/AmountNote.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
@@ -47,6 +48,7 @@ QList<Values> pickFromList(
             .multiSelect = list.several,
             .check = [&take] { take(); },
             .storeLayout = [&](const QList<GridColumn> &) { storeLayout(picker.grid(), session, layout); } });
+    picker.grid().setRemark(amountNote(columns));
     const auto takeCurrent = [&] {
         const Values row = offered.values();
         if (list.check)

@@ -115,6 +115,7 @@ void summarize(
                 .pages = { { .lists = { { .statement = summary.statement(question.statement),
                                  .layout = { KeptLayout::OwnColumns, u"caxun_recordhz"_s },
                                  .columns = summary.columns,
+                                 .note = grid.remark(),
                                  .before = question.before } } } },
                 .commands = { { .caption = u"查询数据导出"_s, .name = u"export"_s },
                     { .caption = u"关闭(&C)"_s, .name = u"leave"_s, .startsGroup = true } },
