@@ -44,6 +44,9 @@ void checkMoney(CardWindow &window)
         && !mayTakeBack(&window, window.session(), u"Ls_Pos"_s,
             u"会员卡 %1 退款 %2 元"_s.arg(window.text(u"CardCode"), asMoney(-cash))))
         throw Refused(); // money leaves the drawer, as for a refund
+    if (const double given = window.number(u"GiveMoney"); given > 0)
+        needSupervisor(&window, window.session(), u"Ls_Pos"_s,
+            u"会员卡 %1 充值 %2 元，赠送 %3 元"_s.arg(window.text(u"CardCode"), asMoney(cash), asMoney(given)));
 }
 
 void checkPassword(CardWindow &window)
@@ -97,7 +100,7 @@ QWidget *topUp(Session &session)
         Database &database = window.session().database();
         Values values = knownTo(window);
         const auto draw = [&] { return nextNumber(window.session(), u"LCZ"_s); };
-        return window.postOnce(draw, [&](const QString &number) {
+        const QString booked = window.postOnce(draw, [&](const QString &number) {
             values.set({ { u"djbh"_s, number }, { u"CashMoney"_s, window.number(u"ye_Add") },
                 { u"GiveMoney"_s, window.number(u"GiveMoney") }, { u"IsNo_ZongDian"_s, u"是"_s } });
             database.transaction([&] {
@@ -105,6 +108,10 @@ QWidget *topUp(Session &session)
                 database.callDeclared(u"SBP_ls_Card_ChongZhi"_s, values);
             });
         });
+        window.session().log(window.windowTitle(),
+            u"%1 会员卡 %2 充值 %3 元，赠送 %4 元"_s.arg(booked, window.text(u"CardCode"),
+                asMoney(window.number(u"ye_Add")), asMoney(window.number(u"GiveMoney"))));
+        return booked;
     };
     return new CardWindow(session,
         { .name = u"TFrmCardValueManage"_s,
@@ -133,12 +140,17 @@ QWidget *changePoints(Session &session)
         const QString doubt = doubtOfPoints(session, u"积分加减"_s, window.number(u"jifen_add"));
         if (!doubt.isEmpty() && !ask(&window, doubt + u"\n确定要保存吗？"_s, { .sign = Sign::Warning }))
             window.refuse(u"jifen_add", {});
+        const QString change
+            = u"会员卡 %1 积分加减 %2"_s.arg(window.text(u"CardCode"), formatted(window.number(u"jifen_add")));
+        if (window.number(u"jifen_add") > 0)
+            needSupervisor(&window, session, u"Ls_Pos"_s, change);
         QString number;
         window.postOnce(NewGuid, [&](const QString &key) {
             Values values = knownTo(window);
             values.set({ { u"djbs"_s, u"LJF"_s }, { u"call_id"_s, key } });
             number = session.database().callDeclared(u"SBP_ls_jifen_Update"_s, values).first().text(u"djbh_new");
         });
+        session.log(window.windowTitle(), number + u' ' + change);
         Dataset card(session.database());
         card.open(u"select CardID, CardCode, CardName, CardType, PhoneNumber, ye, jifen, BenDianJiFen "
                   "from Base_Info_Card where CardID = :CardID and beactive = '是'"_s,

@@ -112,7 +112,11 @@ WorkSheetKind giftExchange(Session &)
         .beforePost = check,
         .onPosted =
             [](WorkSheet &sheet, const Values &answer) {
-                backUpBill(sheet.session().today(), answer.value(u"djbh_new").toString(), u"mast"_s, sheet.lines());
+                const QString number = answer.value(u"djbh_new").toString();
+                sheet.session().log(sheet.windowTitle(),
+                    u"%1 会员卡 %2 用去积分 %3"_s.arg(
+                        number, sheet.head().text(u"CardCode"), formatted(pointsNeeded(sheet))));
+                backUpBill(sheet.session().today(), number, u"mast"_s, sheet.lines());
             },
         .commands = [](WorkSheet &sheet) -> QList<Command> {
             return { { .caption = u"积分兑奖(&D)"_s, .name = u"post"_s, .isMain = true },

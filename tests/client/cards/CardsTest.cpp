@@ -92,6 +92,25 @@ private slots:
         static_cast<CardWindow *>(window.get())->fields().setStored();
     }
 
+    // What the customer hasn't paid is given by a supervisor, money and points.
+    void givenAway()
+    {
+        const QString before = card(u"ye, jifen"_s);
+        for (const QString &module : { u"FrmCardValueManage"_s, u"FrmCard_jifen_Manage"_s }) {
+            const std::unique_ptr<QWidget> window = open(session, module);
+            FieldGroup &fields = static_cast<CardWindow *>(window.get())->fields();
+            scan(u"7WWW00003"_s);
+            type(u"0.01"_s);
+            if (Field *const gift = fields.field(u"GiveMoney"))
+                gift->setText(u"400"_s);
+            const Answer nobody(u"高级口令认证"_s, u"Esc"_s);
+            press(u"Alt+S"_s);
+            QTest::qWait(0);
+            fields.setStored();
+        }
+        QCOMPARE(card(u"ye, jifen"_s), before);
+    }
+
     // The money is on the card, but the connection is lost before the window has read it again. She presses once more.
     void toppedUpOnce()
     {
@@ -211,6 +230,7 @@ private slots:
     void points()
     {
         const double before = number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s);
+        mayAlso(u"20010"_s, u"Ls_Pos"_s);
         const std::unique_ptr<QWidget> window = open(session, u"FrmCard_jifen_Manage"_s);
         scan(u"01000"_s); // the end of her phone number
         scan(u"2.5"_s);
@@ -324,6 +344,7 @@ private slots:
             press(u"Alt+D"_s);
         }
         QCOMPARE(number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s), 0.0);
+        QTRY_COMPARE(number(u"select count(*) from S_logs where UserOperation like '%6WWW00001 用去积分%'"_s), 1.0);
         QVERIFY(sheet->lines().isEmpty());
         QCOMPARE(sheet->head().text(u"jifen").toDouble(), 0.0);
     }
