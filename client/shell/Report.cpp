@@ -91,6 +91,7 @@ void Report::withholdPrices() { withhold(data, withheldPrices(m_session)); }
 
 void Report::design(QWidget *at)
 {
+    checkMayDesign(m_session);
     nameColumns();
     const std::optional<Chosen> chosen = choose(at, true);
     if (!chosen)
@@ -99,7 +100,12 @@ void Report::design(QWidget *at)
     if (design.title.isEmpty())
         design.title = data.sources.isEmpty() ? chosen->title : data.sources.constFirst().title;
     designReport(at, design, data,
-        { .save = chosen->save,
+        { .save =
+                [&](const QByteArray &text) {
+                    checkMayDesign(m_session);
+                    chosen->save(text);
+                    m_session.log(u"打印设计"_s, u"修改 "_s + chosen->title);
+                },
             .saveAs = [at, name = chosen->name](const QByteArray &text) { exportTemplate(at, text, name); },
             .first = first });
 }
@@ -138,14 +144,15 @@ std::optional<Report::Chosen> Report::chooseCoded(QWidget *at, bool toDesign)
         return {};
     const auto row = std::make_shared<Dataset>(m_session.database()); // which knows whether a colleague has changed it
     row->setTarget(u"S_Report"_s);
-    const Query stored{ u"select ReportID, ReportData from S_Report where ReportID = :id"_s,
+    const Query stored{ u"select ReportID, ReportData, LastModifyDateTime from S_Report where ReportID = :id"_s,
         { { u"id"_s, templates.text(u"ReportID") } } };
     row->open(stored.sql, stored.values);
     return Chosen{ row->value(u"ReportData").toByteArray(), templates.text(u"ReportFileName"),
         [this, row, stored](const QByteArray &text) {
             if (m_session.database().run(stored.sql, stored.values).isEmpty())
                 throw Refused(u"这张报表已经被删除，请用“另存为”保存到文件。"_s);
-            row->set(u"ReportData", text);
+            row->set({ { u"ReportData"_s, text },
+                { u"LastModifyDateTime"_s, m_session.now().toString(u"yyyy-MM-dd HH:mm:ss"_s) } });
             row->post();
         },
         templates.text(u"ReportName") };

@@ -1,5 +1,6 @@
 #include "client/shell/ReportSelect.h"
 
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Files.h"
 #include "platform/reports/Template.h"
@@ -52,18 +53,19 @@ TFrmReportSelect::TFrmReportSelect(QWidget *at, Session &session, const ReportCo
         order by ReportName)"_s,
         { { u"code"_s, code.code }, { u"like"_s, code.nameLike }, { u"unlike"_s, code.nameUnlike } });
 
+    const auto designing = [this](void (TFrmReportSelect::*work)()) {
+        return [this, work] {
+            checkMayDesign(m_session);
+            (this->*work)();
+        };
+    };
     auto *const commands = new Commands(this);
-    commands->add({ { .caption = u"新建(&A)"_s,
-                        .work =
-                            [this] {
-                                const QString name = askName();
-                                add(name, {}, m_code.code + u'_' + name + u".frf"_s);
-                            } },
-        { .caption = u"复制"_s, .name = u"copy"_s, .work = [this] { copy(); } },
-        { .caption = u"编辑(&E)"_s, .name = u"rename"_s, .work = [this] { rename(); } },
-        { .caption = u"删除(&D)"_s, .name = u"remove"_s, .work = [this] { remove(); } },
-        { .caption = u"报表导入"_s, .work = [this] { importFile(); }, .startsGroup = true },
-        { .caption = u"报表导出"_s, .name = u"export"_s, .work = [this] { exportFile(); } },
+    commands->add({ { .caption = u"新建(&A)"_s, .work = designing(&TFrmReportSelect::create) },
+        { .caption = u"复制"_s, .name = u"copy"_s, .work = designing(&TFrmReportSelect::copy) },
+        { .caption = u"编辑(&E)"_s, .name = u"rename"_s, .work = designing(&TFrmReportSelect::rename) },
+        { .caption = u"删除(&D)"_s, .name = u"remove"_s, .work = designing(&TFrmReportSelect::remove) },
+        { .caption = u"报表导入"_s, .work = designing(&TFrmReportSelect::importFile), .startsGroup = true },
+        { .caption = u"报表导出"_s, .name = u"export"_s, .work = designing(&TFrmReportSelect::exportFile) },
         { .caption = u"退出(&Q)"_s, .work = [this] { reject(); }, .startsGroup = true } });
 
     needRow(m_templates, u"还没有打印文件"_s,
@@ -87,6 +89,11 @@ TFrmReportSelect::TFrmReportSelect(QWidget *at, Session &session, const ReportCo
     addCancel(u"取 消"_s);
     grid->onTaken = [confirm] { confirm->click(); };
     grid->setFocus();
+}
+
+void TFrmReportSelect::log(const QString &what) const
+{
+    m_session.log(u"打印设计"_s, u"%1 (%2)"_s.arg(what, m_code.code));
 }
 
 void TFrmReportSelect::requireRow() const
@@ -116,8 +123,15 @@ void TFrmReportSelect::add(const QString &name, const QByteArray &text, const QS
         { { u"id"_s, id }, { u"code"_s, m_code.code }, { u"name"_s, name }, { u"type"_s, m_code.type },
             { u"file"_s, fileName }, { u"text"_s, text },
             { u"now"_s, m_session.now().toString(u"yyyy-MM-dd HH:mm:ss"_s) } });
+    log(u"增加 "_s + name);
     m_templates.reopen();
     m_templates.locate({ { u"ReportID"_s, id } });
+}
+
+void TFrmReportSelect::create()
+{
+    const QString name = askName();
+    add(name, {}, m_code.code + u'_' + name + u".frf"_s);
 }
 
 void TFrmReportSelect::copy()
@@ -135,6 +149,7 @@ void TFrmReportSelect::rename()
     m_session.database().run(u"update S_Report set ReportName = :name, ReportFileName = :file where ReportID = :id"_s,
         { { u"name"_s, name }, { u"file"_s, m_code.code + u'_' + name + u".frf"_s },
             { u"id"_s, m_templates.text(u"ReportID") } });
+    log(u"改名 %1 -> %2"_s.arg(m_templates.text(u"ReportName"), name));
     m_templates.refresh();
 }
 
@@ -145,6 +160,7 @@ void TFrmReportSelect::remove()
         return;
     m_session.database().run(
         u"delete from S_Report where ReportID = :id"_s, { { u"id"_s, m_templates.text(u"ReportID") } });
+    log(u"删除 "_s + m_templates.text(u"ReportName"));
     m_templates.reopen();
 }
 

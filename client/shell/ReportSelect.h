@@ -14,8 +14,8 @@ struct ReportCode
     QString nameUnlike = {};
 };
 
-// Lets the user choose a template, and make, copy, name, delete, import and export them. The chosen one is then the
-// current row.
+// Lets the user choose a template; who may design can make, copy, name, delete, import and export them. The chosen one
+// is then the current row.
 class TFrmReportSelect : public Dialog
 {
 public:
@@ -26,12 +26,14 @@ public:
 private:
     QString askName();
     void add(const QString &name, const QByteArray &text, const QString &fileName);
+    void create();
     void copy();
     void rename();
     void remove();
     void importFile();
     void exportFile();
     void requireRow() const;
+    void log(const QString &what) const;
 
     Session &m_session;
     ReportCode m_code;

@@ -36,6 +36,12 @@ void checkInMenu(const Session &session, const QString &function)
 
 bool mayBackUp(const Session &session) { return hasInMenu(session, u"FrmSystemOperationLog"_s); }
 
+void checkMayDesign(const Session &session)
+{
+    if (!hasInMenu(session, u"ShopSettings"_s))
+        throw Refused(u"您没有设计打印文件的权限，请有“系统设置”权限的人来设计!"_s);
+}
+
 QStringList ratesAtTills(const QString &table)
 {
     static const QHash<QString, QStringList> rates{ { u"base_info_card"_s, { u"koul"_s, u"MemberLevel"_s } },

@@ -13,6 +13,8 @@ bool hasInMenu(const Session &session, const QString &function);
 void checkInMenu(const Session &session, const QString &function); // a window stays open when the right to it is taken
 // Everything that the shop knows goes into a backup: for whom the menu has the operation log.
 bool mayBackUp(const Session &session);
+// What papers say is part of how the shop is set up: for whom the menu has 系统设置.
+void checkMayDesign(const Session &session);
 // Columns with which members and doctors get something off every later bill.
 QStringList ratesAtTills(const QString &table);
 // What members and doctors get off every later bill, for those who may neither discount one nor let others do it; what

@@ -156,6 +156,25 @@ private slots:
         Report(session, ReportCode{ u"CardValueManage"_s, u"基础信息"_s }).design(&window);
     }
 
+    // Papers say what the shop lets them say: who prints them doesn't change that, from whatever list.
+    void designedByWhoSetsUpTheShop()
+    {
+        Session cashier(session);
+        cashier.setUser({});
+        Report report(cashier, ReportCode{ u"JHA"_s, u"单据报表"_s });
+        QVERIFY_THROWS_EXCEPTION(Refused, report.design(&window));
+        const QString before = templatesOf(u"JHA"_s);
+        const Answer chooses(u"报表选择"_s, [] {
+            for (const QString &keys : { u"Alt+A"_s, u"Alt+E"_s, u"Alt+D"_s }) {
+                const Answer refused(u"没有设计打印文件的权限"_s);
+                press(keys);
+            }
+            press(u"Esc"_s);
+        });
+        QVERIFY(!report.preview(&window));
+        QCOMPARE(templatesOf(u"JHA"_s), before);
+    }
+
     // What the designer saves is what prints next.
     void designsAFile()
     {
@@ -171,6 +190,7 @@ private slots:
             });
             report.design(&window);
         }
+        QTRY_VERIFY(!shop.database().run(u"select from S_Logs where UserOperation = '修改 810mx_1'"_s).isEmpty());
         QVERIFY(QFile::exists(dataFolder() + u"/pos_set/810mx_1.frf"_s));
         const Answer seen(u"打印预览"_s, u"Alt+Q"_s);
         QVERIFY(report.preview(&window));
