@@ -113,6 +113,8 @@ void BillLines::giveDefaults()
 void BillLines::remove()
 {
     const bool isNew = m_rows.state() == Dataset::State::Insert;
+    if (isNew)
+        logGone({ m_rows.values() });
     m_rows.cancel();
     if (isNew || m_rows.isEmpty())
         return;

@@ -118,6 +118,7 @@ private:
     QJsonArray changes(const OnCounter &goods); // the lines that differ
     // Writes them. For the goods that are `asked` for the stock must be there. What `check` refuses isn't told.
     void write(const OnCounter &goods, const QSet<QString> &asked = {}, const std::function<void()> &check = {});
+    void logGone(const QList<Values> &goods) const; // however they were taken off the bill
     bool isUncertain() const;
     bool isUnwritten(int row) const; // nothing of it stands in the database yet
     void renewGifts(const OnCounter &goods, const QString &article, QJsonArray &changes, int &last) const;

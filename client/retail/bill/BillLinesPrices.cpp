@@ -2,6 +2,7 @@
 
 #include "client/promotions/kinds/PromotionKind.h"
 #include "client/retail/bill/Refusals.h"
+#include "client/shell/GoodsNote.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Json.h"
@@ -38,6 +39,33 @@ BillTotals totalsOf(const BillPrice &bill)
         totals.quantity += gift.pieces;
     return { rounded(totals.listed), bill.worth(), rounded(totals.quantity),
         int(bill.lines.size() + bill.gifts.size()) };
+}
+
+// Goods of which there are fewer pieces than before.
+QList<Values> takenOff(const Rows &before, const Rows &now)
+{
+    struct Goods
+    {
+        QString name;
+        double pieces = 0, money = 0;
+    };
+    QMap<QString, Goods> less; // by article
+    const auto count = [&](const Rows &lines, int sign) {
+        for (const Rows::Row line : lines)
+            if (line.number(u"shl") > 0) {
+                Goods &goods = less[line.text(u"spid")];
+                goods.name = line.text(u"spmch");
+                goods.pieces += sign * line.number(u"shl");
+                goods.money += sign * line.number(u"sshje");
+            }
+    };
+    count(before, 1);
+    count(now, -1);
+    QList<Values> gone;
+    for (const Goods &goods : std::as_const(less))
+        if (rounded(goods.pieces) > 0)
+            gone += { { u"spmch"_s, goods.name }, { u"shl"_s, rounded(goods.pieces) }, { u"sshje"_s, goods.money } };
+    return gone;
 }
 
 QJsonObject with(QJsonObject line, const Values &changes)
@@ -259,6 +287,7 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked, const 
         if (m_rows.state() == Dataset::State::Insert)
             m_counter.showAhead(totalsOf(goods.bill));
     };
+    const Rows before = m_written;
     try {
         m_written = m_session.database().runTogether(steps, showAhead).last();
         m_lostAnswers = m_session.database().lostAnswers();
@@ -277,6 +306,7 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked, const 
     }
     if (check)
         check();
+    logGone(takenOff(before, m_written));
     if (m_terms.hasChanged() && !goods.isKept) {
         tellOfLostGifts(goods);
         tellOfNewPrices(goods);
@@ -291,6 +321,12 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked, const 
         m_counter.hint(u"一个批号数量不足，请按批号取货：%1"_s.arg(spread));
     if (!m_rows.isEditing())
         show();
+}
+
+void BillLines::logGone(const QList<Values> &goods) const
+{
+    if (!goods.isEmpty())
+        m_session.log(u"删除明细商品"_s, goodsNote(goods));
 }
 
 // The answer to a line was lost: the server may have made several of it. With the next try all are written anew.

@@ -5,7 +5,6 @@
 #include "client/retail/screen/CashierLock.h"
 #include "client/retail/screen/SuspendedBills.h"
 #include "client/shell/Calculator.h"
-#include "client/shell/GoodsNote.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Dialog.h"
@@ -24,12 +23,10 @@ void deleteLine(BillScreen &screen)
         throw Refused(u"没有商品可以删除!"_s);
     if (!ask(&screen, u"确定要删除你选择的这条商品吗？"_s, { .title = u"温馨提示"_s }))
         return;
-    const QString gone = goodsNote({ lines.rows().values() });
     lines.remove();
     if (lines.rows().isEmpty()) // else the others are still that many doses
         screen.head().row().set(u"copys", 1);
     screen.leavePayment();
-    screen.session().log(u"删除明细商品"_s, gone);
     screen.hint(u"删除成功！"_s);
     screen.focusGoods();
 }

@@ -775,6 +775,31 @@ private slots:
         }
     }
 
+    // So can who takes the money for four and leaves one, however they go.
+    void takenOff()
+    {
+        BillLines &lines = till->lines();
+        const auto noted = [this] {
+            return value(
+                u"select UserOperation from S_Logs where RunModuleName = '删除明细商品' order by RowID desc limit 1"_s);
+        };
+        const auto change = [&](double pieces) {
+            lines.rows().enter(u"shl"_s, pieces);
+            lines.store();
+        };
+        scan(u"01020001"_s);
+        press(u"Return, Return"_s);
+        lines.dropUnfinished();
+        change(4);
+        change(1);
+        QTRY_COMPARE(noted(), u"布洛芬缓释胶囊 3 共 50.40 元"_s);
+        lines.setCopies(3);
+        lines.setCopies(1);
+        QTRY_COMPARE(noted(), u"布洛芬缓释胶囊 2 共 33.60 元"_s);
+        lines.remove();
+        QTRY_COMPARE(noted(), u"布洛芬缓释胶囊 1 共 16.80 元"_s);
+    }
+
     // It costs what it did, and hangs on card and offers again.
     void refusedPrice()
     {
