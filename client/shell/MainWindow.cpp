@@ -224,10 +224,10 @@ QWidget *TClientMainFrm::makeBand()
         ->setCheckable(true);
     modes->actions().first()->setChecked(true);
     button(u"更换密码"_s, [this] { openModule(u"FrmChangePassword"_s, u"更换密码"_s); });
-    // Both show or take away everything: for whom the menu has the log.
-    const bool mayOversee = mayBackUp(m_session);
-    button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); })->setEnabled(mayOversee);
-    button(u"操作日志"_s, [this] { openFromMenu(u"FrmSystemOperationLog"_s); })->setEnabled(mayOversee);
+    const QString log = u"FrmSystemOperationLog"_s;
+    const bool mayKeep = mayBackUp(m_session);
+    button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); })->setEnabled(mayKeep);
+    button(u"操作日志"_s, [this, log] { openFromMenu(log); })->setEnabled(hasInMenu(m_session, log));
     QMenu *const help = menu(u"帮助"_s);
     m_ofMaker += entry(help, u"帮助文件"_s, [this] { showManual(this); });
     m_ofMaker += entry(help, u"官方网站"_s, [this] {
@@ -241,7 +241,7 @@ QWidget *TClientMainFrm::makeBand()
         m_session.ini().set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s);
         m_session.ini().save();
         tell(this, u"以后退出软件时会提示备份数据。"_s, Sign::Info);
-    })->setEnabled(mayOversee);
+    })->setEnabled(mayKeep);
     button(u"退出"_s, [this] { close(); });
 
     row->addStretch();

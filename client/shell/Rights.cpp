@@ -34,7 +34,7 @@ void checkInMenu(const Session &session, const QString &function)
         throw Refused(u"您没有这个功能的权限了，请与系统管理员联系!"_s);
 }
 
-bool mayBackUp(const Session &session) { return hasInMenu(session, u"FrmSystemOperationLog"_s); }
+bool mayBackUp(const Session &session) { return isAdministrator(session); }
 
 void checkMayDesign(const Session &session)
 {

@@ -11,7 +11,7 @@ class Session;
 // By the number of the function, or the table that it is about.
 bool hasInMenu(const Session &session, const QString &function);
 void checkInMenu(const Session &session, const QString &function); // a window stays open when the right to it is taken
-// Everything that the shop knows goes into a backup: for whom the menu has the operation log.
+// Everything that the shop knows goes into a backup: for administrators.
 bool mayBackUp(const Session &session);
 // What papers say is part of how the shop is set up: for whom the menu has 系统设置.
 void checkMayDesign(const Session &session);
