@@ -7,6 +7,7 @@
 #include "client/basedata/SplitPackSettings.h"
 #include "client/basedata/SplitPacks.h"
 #include "client/shell/CloudCatalogue.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Statement.h"
@@ -161,7 +162,11 @@ void showBranchPrices(TPublicInfo &list)
 
 void assignOfficers(TPublicInfo &list)
 {
+    checkMaySeeCost(list.session()); // the margin of an article tells it
+    if (!ask(&list, u"确定按毛利率更新全部商品的物价员吗？"_s))
+        return;
     const int given = list.session().database().call(u"base_mllgxwjy"_s).first().value(0).toInt();
+    list.session().log(u"根据毛利率更新物价员"_s, u"%1 个商品换了物价员"_s.arg(given));
     list.rows().refresh();
     tell(&list, u"更新成功！%1 个商品换了物价员"_s.arg(given), Sign::Info);
 }

@@ -1,5 +1,6 @@
 #include "client/basedata/GoodsSideDialogs.h"
 
+#include "client/shell/ChangeNote.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/Rights.h"
@@ -23,6 +24,7 @@ using namespace Qt::StringLiterals;
 TFrmChain_ShangPin_PriceManage::TFrmChain_ShangPin_PriceManage(QWidget *at, Session &session, const Dataset &goods)
     : Dialog(at, u"分店商品价格管理"_s)
     , m_session(session)
+    , m_article(goods.text(u"spbh") + u' ' + goods.text(u"spmch"))
     , m_prices(session.database())
 {
     resize(760, 460);
@@ -78,7 +80,12 @@ void TFrmChain_ShangPin_PriceManage::list(const QString &article)
     m_prices.beforePost = [this] {
         if (m_prices.number(u"hshjj") < 0 || m_prices.number(u"lshj") < 0)
             throw Refused(u"价格不能小于零!"_s);
+        m_change = changeNote(m_session, u"Chain_ShangPin_PriceList"_s, m_prices.changes());
         m_prices.set({ { u"LastModifyDateTime"_s, m_session.now() }, { u"yishj"_s, u"否"_s } });
+    };
+    m_prices.afterPost = [this] {
+        if (!m_change.isEmpty())
+            m_session.log(windowTitle(), u"修改: %1 %2 %3"_s.arg(m_article, m_prices.text(u"fdmch"), m_change));
     };
 }
 

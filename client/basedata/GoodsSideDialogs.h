@@ -17,6 +17,7 @@ private:
     void list(const QString &article);
 
     Session &m_session;
+    QString m_article, m_change; // for the log
     Dataset m_prices;
 };
 

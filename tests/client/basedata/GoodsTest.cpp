@@ -534,6 +534,9 @@ private slots:
         QCOMPARE(value(u"select string_agg(fdmch || p.lshj || '/' || p.hshjj, ' ' order by p.fdbs) "
                        "from Chain_ShangPin_PriceList p join spkfk using (spid) where spbh = '01020001'"_s),
             u"城西店9.9/0 总店0/7.5"_s);
+        QTRY_VERIFY(
+            value(u"select string_agg(UserOperation, '') from S_Logs where RunModuleName = '分店商品价格管理'"_s)
+                .startsWith(u"修改: 01020001 布洛芬缓释胶囊 城西店 零售价“0”改为“9.9”"_s));
     }
 
     // As other windows show it, with titles from the registry.
@@ -556,7 +559,7 @@ private slots:
     {
         shop.database().run(u"update spkfk set wjy = '', hshjj = 7, lshj = 10 where spbh = '01020001'"_s);
         const auto list = openAt(u"01020001"_s);
-        const Answer done(u"个商品换了物价员"_s);
+        const Answer sure(u"全部商品的物价员吗"_s, u"Alt+Y"_s), done(u"个商品换了物价员"_s);
         choose(list->grid(), u"根据毛利率更新物价员"_s);
         QCOMPARE(value(u"select wjy from spkfk where spbh = '01020001'"_s), u"苗素芳"_s);
     }
