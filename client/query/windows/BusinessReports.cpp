@@ -21,7 +21,7 @@ const QString soldFrom = uR"(
     where %1 and (k.chkshl, k.chkje, k.xshe) <> (0, 0, 0)
     group by g.spid order by g.spbh)"_s;
 const QString today = u"k.rq = :today"_s, thisMonth = u"k.yjzh = '否'"_s;
-const QString corrected = u"出库金额含以前出库商品的成本更正"_s, moved = u"只列有进出的商品，结存合计不是全部库存"_s;
+const QString corrected = u"出库金额含以前出库商品的成本更正"_s, moved = u"只列有进出的商品，合计不含其他商品"_s;
 
 // What was there before, what came and went since, and what is there now.
 const QString flowOf = uR"(
