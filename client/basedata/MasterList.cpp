@@ -114,7 +114,7 @@ void TPublicInfo::addCommands()
 
 Report TPublicInfo::report()
 {
-    setProperty("paperOnly", !mayExport(m_session));
+    setProperty("paperOnly", !mayExport(m_session, m_table.name()));
     Report report(m_session, ReportCode{ m_table.name(), u"基础信息"_s });
     report.addRows(m_table.name(), *m_grid, m_table.caption());
     return report;
@@ -166,7 +166,7 @@ void TPublicInfo::makeBottom()
 
 void TPublicInfo::fillMenu()
 {
-    const auto write = [this] { exportGrid(m_session, *m_grid, m_table.caption()); };
+    const auto write = [this] { exportGrid(m_session, *m_grid, m_table.caption(), m_table.name()); };
     m_menu.add({ { .caption = u"导出数据(Grid)方法一"_s,
                      .name = u"export"_s,
                      .work = write,

@@ -1,6 +1,7 @@
 #include "client/shell/GridRows.h"
 
 #include "client/shell/Rights.h"
+#include "client/shell/Session.h"
 #include "platform/reports/ExportFile.h"
 #include "platform/reports/ReportPreview.h"
 #include "platform/widgets/Grid.h"
@@ -72,9 +73,9 @@ RowSource rowsOf(const Grid &grid)
     return rows;
 }
 
-void exportGrid(const Session &session, Grid &grid, const QString &name)
+void exportGrid(const Session &session, Grid &grid, const QString &name, const QString &function)
 {
-    if (isForPaperOnly(&grid) || !mayExport(session))
+    if (isForPaperOnly(&grid) || !mayExport(session, function))
         throw Refused(u"您没有导出数据的权限!"_s);
     const std::optional<ExportFile> file = askForExportFile(&grid, name);
     if (!file)
@@ -85,6 +86,7 @@ void exportGrid(const Session &session, Grid &grid, const QString &name)
             file->name, file->format, rowsOf(grid).listed(), QFileInfo(file->name).completeBaseName(),
             [&](int done, int of) { progress.step(done, of); }, grid.property("shop").toString());
     }
+    session.log(name, u"导出 %1 行: %2"_s.arg(grid.dataset()->count()).arg(file->name));
     if (ask(&grid, u"数据导出成功\n%1\n现在打开吗？"_s.arg(file->name)))
         QDesktopServices::openUrl(QUrl::fromLocalFile(file->name));
 }

@@ -9,5 +9,7 @@ class Session;
 // them, hidden, the other columns that its rows have. They are read when something is printed.
 RowSource rowsOf(const Grid &grid);
 
-// Lets the user write what the grid shows into a file: Excel, HTML, XML, text, CSV or PDF. Refuses who may not export.
-void exportGrid(const Session &session, Grid &grid, const QString &name = QStringLiteral("文件1"));
+// Lets the user write what the grid shows into a file: Excel, HTML, XML, text, CSV or PDF. Refuses who may not export
+// that function, see mayExport().
+void exportGrid(
+    const Session &session, Grid &grid, const QString &name = QStringLiteral("文件1"), const QString &function = {});

@@ -13,6 +13,17 @@ namespace {
 
 KeptLayout layoutOf(const QString &name, const QString &title) { return { KeptLayout::Lists, name, title }; }
 
+// Whose list they are, when they are members, goods, partners or staff: who may not export it there doesn't here.
+QString listOf(const Dataset &rows)
+{
+    static const std::pair<QString, QString> lists[]{ { u"CardID"_s, u"Base_Info_Card"_s }, { u"spid"_s, u"spkfk"_s },
+        { u"dwbh"_s, u"mchk"_s }, { u"ZhyID"_s, u"S_Info_ZhiYuan"_s } };
+    for (const auto &[key, table] : lists)
+        if (rows.has(key))
+            return table;
+    return {};
+}
+
 // What isn't shown isn't searched either, but for the mnemonic code that people type.
 QList<GridColumn> searchedColumns(Session &session, const Dataset &rows, const KeptLayout &layout)
 {
@@ -41,7 +52,7 @@ TFrmCommSelectDataSetRecord::TFrmCommSelectDataSetRecord(QWidget *at, Session &s
 {
     auto *const write = new QAction(u"导出数据"_s, &grid());
     connect(write, &QAction::triggered, this,
-        [this, &session, title] { guarded(this, [&] { exportGrid(session, grid(), title); }); });
+        [this, &session, &rows, title] { guarded(this, [&] { exportGrid(session, grid(), title, listOf(rows)); }); });
     grid().addAction(write);
 }
 

@@ -52,7 +52,8 @@ bool Report::preview(QWidget *at)
 {
     const std::optional<ReportTemplate> design = chosenDesign(at);
     if (design)
-        previewReport(at, *design, data);
+        previewReport(at, *design, data,
+            [this](const QString &title, const QString &file) { m_session.log(title, u"导出: "_s + file); });
     return design.has_value();
 }
 

@@ -63,19 +63,23 @@ QStringList withheldRates(const Session &session, const QString &table)
     return columns;
 }
 
-bool mayExport(const Session &session, const QString &query)
+bool mayExport(const Session &session, const QString &function)
 {
     const QString right = u"30001"_s;
-    if (!query.isEmpty())
-        return session.mayDo(query, right);
-    for (const Rows queries
-         = session.database().recall(u"select distinct gnbh from S_Info_gnbhVSCaoZuo "
-                                     "join S_Info_CaoZuo using (CaoZuoID) where CaoZuoCode = :right"_s,
+    bool mayAny = false;
+    for (const Rows windows
+         = session.database().recall(u"select distinct gnbh, RunPara from S_Info_gnbhVSCaoZuo "
+                                     "join S_Info_CaoZuo using (CaoZuoID) left join S_FunctionModuleList using (gnbh) "
+                                     "where CaoZuoCode = :right"_s,
              { { u"right"_s, right } });
-         const Rows::Row query : queries)
-        if (session.mayDo(query.text(u"gnbh"), right))
-            return true;
-    return false;
+         const Rows::Row window : windows) {
+        const QString number = window.text(u"gnbh");
+        const bool may = session.mayDo(number, right);
+        if (!function.isEmpty() && (function == number || function == window.text(u"RunPara")))
+            return may;
+        mayAny = mayAny || may;
+    }
+    return mayAny;
 }
 
 QStringList withheldPrices(const Session &session)

@@ -20,8 +20,9 @@ QStringList ratesAtTills(const QString &table);
 // What members and doctors get off every later bill, for those who may neither discount one nor let others do it; what
 // a customer may owe, for those who don't keep his account.
 QStringList withheldRates(const Session &session, const QString &table);
-// Into files: those who may export this query, or for windows that are none, some query.
-bool mayExport(const Session &session, const QString &query = {});
+// Into files: by the right to export this window, given by its number or table; where it has none, by that to any
+// other.
+bool mayExport(const Session &session, const QString &function = {});
 // Columns that tell what goods have cost, for those from whom 隐藏进价 and 隐藏含税进价 keep it. No list shows or
 // prints them.
 QStringList withheldPrices(const Session &session);

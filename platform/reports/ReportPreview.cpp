@@ -56,6 +56,8 @@ public:
         m_pages->setFocus();
     }
 
+    std::function<void(const QString &title, const QString &file)> onKept;
+
     void fill()
     {
         Progress progress(this, u"正在生成报表..."_s, Progress::CanCancel);
@@ -130,6 +132,8 @@ private:
             else
                 exportRows(file->name, file->format, tableOf(m_design, m_data), m_design.title, onStep);
         }
+        if (onKept)
+            onKept(m_design.title, file->name);
         tell(this, u"文件已保存：%1"_s.arg(file->name), Sign::Info);
     }
 
@@ -152,9 +156,11 @@ bool isForPaperOnly(const QWidget *window)
     return window;
 }
 
-void previewReport(QWidget *at, const ReportTemplate &design, const ReportData &data)
+void previewReport(QWidget *at, const ReportTemplate &design, const ReportData &data,
+    const std::function<void(const QString &title, const QString &file)> &onKept)
 {
     Preview preview(at, design, data);
+    preview.onKept = onKept;
     preview.fill();
     preview.exec();
 }

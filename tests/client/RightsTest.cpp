@@ -11,6 +11,7 @@
 #include "client/retail/slips/SlipStation.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/MainWindow.h"
+#include "client/shell/RecordPicker.h"
 #include "client/shell/Report.h"
 #include "client/shell/SystemLog.h"
 #include "client/shell/administration/Backup.h"
@@ -488,6 +489,33 @@ private slots:
         QCOMPARE(mayKeep(), std::pair(false, false));
         mayAlso(u"30001"_s, u"CaXun_Design_FrmKC_JXQ"_s);
         QCOMPARE(mayKeep(), std::pair(true, true));
+    }
+
+    // The right to one window's rows brings no others: neither the members nor, through them, their phones.
+    void exportsOfPeople()
+    {
+        mayAlso(u"30001"_s, u"CaXun_Design_FrmLS_MX"_s);
+        QVERIFY(mayExport(session, u"CaXun_Design_FrmLS_MX"_s));
+        const auto isRefused = [&](const std::function<void()> &open) {
+            const Answer list(u"会员信息管理"_s, [] {
+                const Answer refused(u"您没有导出数据的权限"_s);
+                for (QAction *const action : dialog()->findChildren<QAction *>())
+                    if (action->text() == u"导出数据")
+                        action->trigger();
+                press(u"Esc"_s);
+            });
+            open();
+        };
+        isRefused([&] {
+            Dataset members(session.database());
+            members.open(u"select CardID, CardCode, CardName, PhoneNumber from Base_Info_Card"_s);
+            pickRecord(nullptr, session, members, u"lscard"_s, u"会员信息管理"_s);
+        });
+        TPublicInfo members(session, memberCards(session));
+        members.show();
+        QVERIFY(QTest::qWaitForWindowActive(&members));
+        const Answer refused(u"您没有导出数据的权限"_s);
+        press(u"F6"_s);
     }
 
     // Whoever answers at the address of the server and asks for the password in clear gets none, unless somebody says

@@ -59,7 +59,8 @@ void TInfo_BaseData_Frm::fillGrid()
         enterQuickly();
         return true;
     };
-    m_menu.add({ .caption = u"数据导出"_s, .work = [this] { exportGrid(m_session, *m_grid, m_table.caption()); } });
+    m_menu.add({ .caption = u"数据导出"_s,
+        .work = [this] { exportGrid(m_session, *m_grid, m_table.caption(), m_table.name()); } });
 }
 
 void TInfo_BaseData_Frm::addCommands()
@@ -165,7 +166,7 @@ void TInfo_BaseData_Frm::storeWidths()
 
 Report TInfo_BaseData_Frm::report()
 {
-    setProperty("paperOnly", !mayExport(m_session));
+    setProperty("paperOnly", !mayExport(m_session, m_table.name()));
     Report report(m_session, ReportFolder{ u"print_report/BaseInfo_Report"_s, m_table.name() });
     report.addRows(m_table.name(), *m_grid, m_table.caption());
     return report;

@@ -37,7 +37,8 @@ from node;
 
 insert into S_Info_CaoZuo (CaoZuoID, CaoZuoCode, CaoZuoName) select code, code, name from operation;
 insert into S_Info_gnbhVSCaoZuo (gnbh, CaoZuoID)
-select distinct m.rights_of, r.code from module m, string_to_table(m.rights, ' ') r(code) where r.code <> '';
+select distinct m.rights_of, split_part(r.code, ':', 1) from module m, string_to_table(m.rights, ' ') r(code)
+where r.code <> '';
 
 insert into S_Info_JueSe (jsID, jsCode, jsName, zjm) select id, code, name, zjm from role;
 insert into S_Info_QuanXian (qxID, qxCode, qxName, zjm)
@@ -54,7 +55,9 @@ from user_of u join node l on l.number = u.number join node n on n.id in (l.id, 
 
 insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID)
 select distinct u.qxID, u.rights_of, o.code
-from user_of u cross join string_to_table(u.rights, ' ') r(code) join operation o on o.code = r.code where o.roles = ''
+from user_of u join S_Info_QuanXian q using (qxID) cross join string_to_table(u.rights, ' ') r(code)
+join operation o on o.code = split_part(r.code, ':', 1)
+where o.roles = '' and split_part(r.code, ':', 2) in ('', q.qxName)
 union
 select q.qxID, f.gnbh, o.code
 from operation o cross join string_to_table(o.roles, ' ') r(role) join S_Info_QuanXian q on q.qxName = r.role
