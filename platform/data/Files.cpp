@@ -30,6 +30,14 @@ bool writeFile(const QString &name, QByteArrayView content, QFileDevice::Permiss
     return false;
 }
 
+bool overwriteFile(const QString &name, const QByteArray &content)
+{
+    QFile file(name);
+    const QByteArray whole = content + '\n'; // never empty, or its place would be given away
+    return file.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && file.write(whole) == whole.size()
+        && file.resize(whole.size());
+}
+
 void saveFile(const QString &name, QByteArrayView content, const QString &failure, QFileDevice::Permissions permissions)
 {
     QString why;

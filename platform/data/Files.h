@@ -10,6 +10,8 @@ std::optional<QByteArray> readFile(const QString &name);
 // Creates or replaces it whole, and only for its owner where permissions say so; a failure leaves the old one.
 bool writeFile(
     const QString &name, QByteArrayView content, QFileDevice::Permissions permissions = {}, QString *why = nullptr);
-// The same. A failure is told after these words, with its reason.
+// A note of a few lines, in the place that the file has already: there is room for it also when the disk is full.
+bool overwriteFile(const QString &name, const QByteArray &content);
+// As writeFile. A failure is told after these words, with its reason.
 void saveFile(const QString &name, QByteArrayView content, const QString &failure = QStringLiteral("无法写入文件: "),
     QFileDevice::Permissions permissions = {});

@@ -23,6 +23,8 @@ namespace {
 // PostgreSQL refuses to run as root; there its own account has to do it.
 constexpr auto serverAccount = "postgres";
 
+constexpr int longestSilence = 20000; // milliseconds, of one that lives
+
 bool isRoot() { return geteuid() == 0; }
 
 QByteArray content(const QString &path)
@@ -171,17 +173,24 @@ void PrivateServer::start()
 void PrivateServer::waitForServer()
 {
     const QByteArray host = QFile::encodeName(m_socketFolder);
-    const char *keys[] = { "host", nullptr }, *values[] = { host, nullptr };
+    const char *keys[] = { "host", "connect_timeout", nullptr }, *values[] = { host, "2", nullptr };
+    const auto ping = [&] { return PQpingParams(keys, values, 0); };
     qint64 started = 0;
-    QElapsedTimer time;
+    QElapsedTimer time, silence;
     time.start();
-    while (PQpingParams(keys, values, 0) != PQPING_OK) {
+    silence.start();
+    for (PGPing answer = ping(); answer != PQPING_OK; answer = ping()) {
+        if (answer != PQPING_NO_RESPONSE)
+            silence.restart();
+        if (silence.elapsed() > longestSilence)
+            throw DatabaseFault(u"本机的数据库没有响应，请稍候再试。一直这样时，请重新启动电脑。"_s, u"no answer"_s);
         if (!isServerAlive() && workingFolder(started).isEmpty()) {
             // The processes of a killed server take a moment to end, and hold its memory until then.
             const QString said = QString::fromUtf8(content(m_folder + u"/log"_s));
             if (started > 0 && (time.elapsed() > 10000 || !said.contains(u"shared memory block"_s)))
                 throw cannotStart(m_folder, said);
             started = startServer();
+            silence.restart();
         } else if (hasLostItsSocket()) { // somebody has tidied up, and nobody can reach it any more
             kill(serverProcess(), SIGINT);
         }

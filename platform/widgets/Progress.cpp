@@ -69,7 +69,7 @@ public:
         rows->setSpacing(look::labelGap);
         m_text = new QLabel;
         m_text->setTextFormat(Qt::PlainText);
-        m_text->setMinimumWidth(320);
+        m_text->setMinimumWidth(400); // another text leaves the box where it is
         look::setText(m_text, look::Text::Message);
         m_bar = new QProgressBar;
         m_bar->setFixedHeight(12);
