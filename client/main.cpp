@@ -1,6 +1,7 @@
 #include "client/ServerLogin.h"
 #include "client/ShopDatabase.h"
 #include "client/Windows.h"
+#include "client/shell/BookingNote.h"
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
@@ -129,7 +130,13 @@ int workWith(IniFile &ini, SystemLog &log)
     registerWindows(modules);
     TClientMainFrm window(session, modules, log, mainTitle(ini, session.title()));
     window.showMaximized();
-    return QApplication::exec();
+    guarded(&window, [&] {
+        if (const QString said = whatBecameOfBooking(session); !said.isEmpty())
+            tellSoon(&window, said);
+    });
+    const int result = QApplication::exec();
+    forgetBooking(session);
+    return result;
 }
 
 int run()

@@ -1,5 +1,6 @@
 #include "client/cards/CardWindow.h"
 
+#include "client/shell/BookingNote.h"
 #include "client/shell/Session.h"
 #include "client/shell/WhatNext.h"
 #include "platform/widgets/Guard.h"
@@ -91,7 +92,7 @@ QString CardWindow::postOnce(const std::function<QString()> &draw, const std::fu
         m_key = draw();
     m_keyCard = text(u"CardCode");
     try {
-        post(m_key);
+        bookNoted(m_session, windowTitle() + u' ' + m_keyCard, [&] { post(m_key); });
     } catch (const Refused &refused) {
         m_key.clear();
         throw Refused(u"错误号："_s + refused.code + u"错误提示："_s + refused.text, refused.code);

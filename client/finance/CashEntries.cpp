@@ -2,6 +2,7 @@
 
 #include "client/finance/CashJournal.h"
 #include "client/query/QueryWindow.h"
+#include "client/shell/BookingNote.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -110,7 +111,8 @@ void enter(QWidget *at, Session &session, int account, const EntryKind &kind)
         values.set(fields.values());
         values.set(kind.more);
         values.set(u"account"_s, account);
-        database.callDeclared(kind.function, values);
+        bookNoted(session, dialog.windowTitle() + u' ' + fields.text(u"amount") + u" 元"_s,
+            [&] { database.callDeclared(kind.function, values); });
         tell(&dialog, u"存盘完成！"_s, Sign::Info);
     });
     dialog.addCancel();

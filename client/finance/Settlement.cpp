@@ -2,6 +2,7 @@
 
 #include "client/documents/DocumentPrint.h"
 #include "client/finance/SettlementTally.h"
+#include "client/shell/BookingNote.h"
 #include "client/shell/Calculator.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
@@ -349,7 +350,9 @@ void Tdj_xsjsd_frm::save()
     values.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"clientid"_s, m_owner },
         { u"dwbh"_s, m_head.text(u"dwbh") }, { u"ywy"_s, m_head.text(u"ywy") }, { u"bm"_s, m_head.text(u"bm") },
         { u"rq"_s, m_head.text(u"rq") } });
-    const QString number = m_session.database().callDeclared(u"SBP_js_dj"_s, values).first().text(u"djbh_new");
+    QString number;
+    bookNoted(m_session, u"%1 %2 %3 元"_s.arg(m_definition.title(), m_head.text(u"dwmch"), asMoney(sum(u"sjsz"))),
+        [&] { number = m_session.database().callDeclared(u"SBP_js_dj"_s, values).first().text(u"djbh_new"); });
     m_head.set(u"djbh", number);
     m_session.log(m_definition.title(), u"保存 "_s + number);
     const WhatNext next = askWhatNext(this, report(), u"结算单退出"_s);

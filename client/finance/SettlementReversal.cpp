@@ -2,6 +2,7 @@
 
 #include "client/definitions/Definition.h"
 #include "client/query/QueryWindow.h"
+#include "client/shell/BookingNote.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Month.h"
@@ -19,7 +20,7 @@ static void reverse(QueryWindow &window, const QString &prefix)
         return;
     Session &session = window.session();
     Database &database = session.database();
-    database.transaction([&] {
+    bookNoted(session, window.windowTitle() + u' ' + number, [&] {
         database.call(u"SBP_jsd_ch"_s,
             { { u"ndjbh"_s, nextNumber(session, prefix) }, { u"ydjbh"_s, number }, { u"djlx"_s, prefix },
                 { u"username"_s, session.user().name } });

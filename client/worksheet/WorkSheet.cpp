@@ -1,6 +1,7 @@
 #include "client/worksheet/WorkSheet.h"
 
 #include "client/definitions/LookUp.h"
+#include "client/shell/BookingNote.h"
 #include "client/shell/GoodsScan.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/RecordPicker.h"
@@ -745,7 +746,9 @@ void WorkSheet::post()
         m_kind.beforePost(*this);
     if (!m_kind.question.isEmpty() && !ask(this, m_kind.question, { .buttons = Question::OkCancel }))
         return;
-    const Values answer = callOnly(m_kind.posts); // what was posted stays in sight: it can still be printed
+    Values answer;
+    bookNoted(m_session, windowTitle(), [&] { answer = callOnly(m_kind.posts); });
+    // What was posted stays in sight: it can still be printed.
     if (answer.contains(u"djbh_new"))
         head().setText(u"djbh", answer.value(u"djbh_new").toString());
     if (m_kind.onPosted)

@@ -1,5 +1,6 @@
 #include "client/basedata/maps/Prepayment.h"
 
+#include "client/shell/BookingNote.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
@@ -111,11 +112,11 @@ void TFrmDanWei_yfk::store()
     if (m_sent != asked)
         m_callId = QUuid::createUuid().toString();
     m_sent = asked;
-    m_session.database().call(u"SBP_dwyfkls"_s,
-        { { u"dwbh"_s, m_partner }, { u"dwmch"_s, fields.text(u"dwmch") }, { u"yfklx"_s, kind },
-            { u"jsfsbh"_s, book.value(1) }, { u"yfkczje"_s, fields.text(u"yfkczje") },
-            { u"username"_s, m_session.user().name }, { u"beizhu"_s, fields.text(u"beizhu") },
-            { u"call_id"_s, m_callId } });
+    const Values values{ { u"dwbh"_s, m_partner }, { u"dwmch"_s, fields.text(u"dwmch") }, { u"yfklx"_s, kind },
+        { u"jsfsbh"_s, book.value(1) }, { u"yfkczje"_s, fields.text(u"yfkczje") },
+        { u"username"_s, m_session.user().name }, { u"beizhu"_s, fields.text(u"beizhu") }, { u"call_id"_s, m_callId } };
+    bookNoted(m_session, u"%1 %2 %3 元"_s.arg(kind, fields.text(u"dwmch"), fields.text(u"yfkczje")),
+        [&] { m_session.database().call(u"SBP_dwyfkls"_s, values); });
     m_sent.clear();
     fields.setText(u"yfkczje", {});
     fields.setStored();

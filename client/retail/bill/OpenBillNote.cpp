@@ -6,7 +6,6 @@
 #include "platform/data/Files.h"
 #include "platform/data/Format.h"
 
-#include <QFile>
 #include <QHash>
 
 using namespace Qt::StringLiterals;
@@ -29,42 +28,49 @@ OpenBillNote::OpenBillNote(const TillSettings &settings)
     m_isOurs = m_till.take();
 }
 
-OpenBillNote::~OpenBillNote() { onScreens.remove(this); }
+OpenBillNote::~OpenBillNote()
+{
+    if (onScreens.take(this) != m_kept) // that one is over, and the cashier has seen it
+        drop();
+}
 
 bool OpenBillNote::isOnScreen(const QString &serial) { return onScreens.values().contains(serial); }
 
-void OpenBillNote::keep(const QString &serial) const
+void OpenBillNote::show(const QString &serial) { onScreens[this] = serial; }
+
+void OpenBillNote::keep(const QString &serial)
 {
-    onScreens[this] = serial;
-    if (m_isOurs && !writeFile(m_file, serial.toUtf8()))
-        drop(); // rather none than that of the last bill
+    show(serial);
+    if (m_isOurs && std::exchange(m_kept, serial) != serial)
+        overwriteFile(m_file, serial.toUtf8());
 }
 
-void OpenBillNote::drop() const
+void OpenBillNote::drop()
 {
+    m_kept.clear();
     if (m_isOurs)
-        QFile::remove(m_file);
+        overwriteFile(m_file, {});
 }
 
 QString OpenBillNote::whatBecameOfIt(Session &session) const
 {
-    const QString serial = m_isOurs ? QString::fromUtf8(readFile(m_file).value_or(QByteArray())) : QString();
+    const QString serial = m_isOurs ? QString::fromUtf8(readFile(m_file).value_or(QByteArray())).trimmed() : QString();
     if (serial.isEmpty())
         return {};
     if (isPaid(session, serial)) {
         const SoldBill bill = findBill(session, serial);
         composeReceipt(m_settings, bill);
         const Rows::Row head = bill.head.first();
-        return u"上次程序中断时，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s
+        return u"上次程序中断前，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s
             .arg(head.text(u"djbh"), amount(head, u"sshje"), amount(head, u"shkje"), amount(head, u"zhaol"));
     }
     if (const SoldBill slip = readBill(session, BillPlace::Priced, serial); !slip.head.isEmpty())
-        return u"上次程序中断时，划价单 %1 已经交出：实收 %2 元，请到收款台结算。"_s.arg(
+        return u"上次程序中断前，划价单 %1 已经交出：实收 %2 元，请到收款台结算。"_s.arg(
             slip.head.first().text(u"xiaoph"), amount(slip.head.first(), u"sshje"));
     if (isPaidByPhone(session, serial))
         return {}; // money may have moved: the till asks for it
     const Rows left = session.database().run(
-        u"select count(*) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s,
+        u"select count(distinct spid) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s,
         { { u"lshh"_s, serial } });
     session.database().run(u"update tmp_pos_mast set chfdjbh = '' where lshh = :lshh"_s,
         { { u"lshh"_s, serial } }); // it may be filled anew

@@ -5,8 +5,8 @@
 class Session;
 struct TillSettings;
 
-// Remembers at the workstation which bill is open. When the program ends in the middle of a sale, the next one can tell
-// what became of it.
+// Remembers at the workstation which bill had goods last. When the program ends in the middle of a sale, or before the
+// cashier has seen its end, the next one can tell what became of it.
 class OpenBillNote
 {
 public:
@@ -16,14 +16,15 @@ public:
 
     static bool isOnScreen(const QString &serial); // of this client: the cashier there ends it
 
-    // Of the bill that was left open; empty when there is nothing to tell.
+    // Of that bill; empty when there is nothing to tell.
     QString whatBecameOfIt(Session &session) const;
-    void keep(const QString &serial) const;
-    void drop() const; // the till is left in good order
+    void show(const QString &serial); // a bill without goods yet
+    void keep(const QString &serial);
+    void drop(); // the till is left in good order
 
 private:
     const TillSettings &m_settings;
-    QString m_file;
+    QString m_file, m_kept;
     FileLock m_till; // a second screen of this till leaves the note alone
     bool m_isOurs;
 };

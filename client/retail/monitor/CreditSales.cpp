@@ -1,6 +1,7 @@
 #include "client/retail/monitor/CreditSales.h"
 
 #include "client/query/QueryWindow.h"
+#include "client/shell/BookingNote.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/CapitalAmount.h"
@@ -27,7 +28,9 @@ void clearDebt(QueryWindow &window)
         return;
     Values debt = window.session().context();
     debt.set(debts.values());
-    const bool isCleared = window.session().database().callDeclared(u"clear_debt"_s, debt).first().value(0).toBool();
+    bool isCleared = false;
+    bookNoted(window.session(), u"清欠账 %1 %2 元"_s.arg(debtor, asMoney(debts.number(u"qianzhje"))),
+        [&] { isCleared = window.session().database().callDeclared(u"clear_debt"_s, debt).first().value(0).toBool(); });
     window.run();
     if (!isCleared)
         throw Refused(u"%1的这笔欠账刚才已经被别人清帐或修改，没有重复清帐"_s.arg(debtor));

@@ -4,6 +4,7 @@
 #include "client/retail/checkout/CheckoutDialog.h"
 #include "client/retail/refunds/RefundLines.h"
 #include "client/retail/refunds/SaleToRefund.h"
+#include "client/shell/BookingNote.h"
 #include "client/shell/GoodsNote.h"
 #include "client/shell/GoodsScan.h"
 #include "client/shell/GridLayouts.h"
@@ -359,8 +360,13 @@ void TFrmLs_pos_refund::refund()
     }
     bill.function = till;
     bill.refundedSale = sale.value(u"djbh").toString();
-    if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)
+    noteBill(m_session,
+        u"零售POS退货 小票 %1 退款 %2 元"_s.arg(sale.value(u"xiaoph").toString(), asMoney(-bill.head.number(u"sshje"))),
+        made.serial);
+    if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
+        forgetBooking(m_session);
         return m_payments.look();
+    }
     m_paidBack = known();
     m_paidBack.set({ { u"lshh"_s, made.serial }, { u"lshh_hj"_s, sale.value(u"lshh") } });
     afterPayment([this] { clearPaidBack(); });

@@ -363,6 +363,8 @@ void BillScreen::showTotals()
 {
     const BillTotals totals = m_lines.totals();
     showTotals(totals);
+    if (totals.count > 0)
+        m_note.keep(m_head.serial());
     if (totals.count > 0 && totals.paid == 0)
         m_head.row().set(u"copys", 1);
     const QString doses = u"购买份数:"_s;

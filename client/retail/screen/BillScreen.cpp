@@ -124,7 +124,8 @@ void BillScreen::listen()
 void BillScreen::openBill()
 {
     m_lines.open(m_head.begin());
-    m_note.keep(m_head.serial());
+    m_note.drop();
+    m_note.show(m_head.serial());
     m_shift.begin(m_head.number());
     m_head.shift = m_shift.number();
 }
@@ -313,7 +314,7 @@ QList<Rows> BillScreen::begin(const QList<Query> &questions)
     m_waiting.clear(); // now: the server may have been away
     m_lines.open(answers.takeLast());
     m_lostAnswers = m_session.database().lostAnswers();
-    m_note.keep(m_head.serial());
+    m_note.show(m_head.serial());
     showTotals();
     welcomeNext();
     return answers;

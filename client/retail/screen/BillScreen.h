@@ -134,7 +134,7 @@ private:
     BillHead m_head;
     BillLines m_lines;
     Shift m_shift;
-    const OpenBillNote m_note;
+    OpenBillNote m_note;
     Receipts m_receipts;
     CustomerDisplay m_display;
     Commands m_commands;

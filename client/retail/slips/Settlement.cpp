@@ -4,6 +4,7 @@
 #include "client/retail/bill/HandOver.h"
 #include "client/retail/checkout/CheckoutDialog.h"
 #include "client/retail/screen/BillCommands.h"
+#include "client/shell/BookingNote.h"
 #include "client/shell/GoodsScan.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
@@ -239,7 +240,9 @@ void TLs_huajia_jiesuan::settle()
     bill.function = slipFunction;
     if (m_settings.blocksPrescription)
         requirePrescription(this, m_session, bill, bill.answers.first());
+    noteBill(m_session, u"零售划价单 %1 收款 %2 元"_s.arg(m_number->text(), m_paid->text()), serial);
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
+        forgetBooking(m_session);
         m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, serial } }); // and its prescription is free
         refresh();
         return m_payments.look();

@@ -11,7 +11,7 @@ namespace {
 
 const QString article = u"01020001"_s;
 
-// Sells one article and dies as soon as the server takes long.
+// Sells one article and dies as soon as the server takes long, at the latest when the next bill is open.
 int sellAndDie(const QStringList &arguments)
 {
     Database database({ .host = arguments.at(2), .database = arguments.at(3), .user = u"shop"_s, .password = {} });
@@ -20,7 +20,7 @@ int sellAndDie(const QStringList &arguments)
     cashier.scan(article);
     database.whileWaiting = [](int milliseconds) { return milliseconds < 600 || raise(SIGKILL) == 0; };
     cashier.payCash();
-    return 0;
+    return raise(SIGKILL);
 }
 
 } // namespace
@@ -67,6 +67,7 @@ private slots:
         QTest::newRow("checkout opened") << u"after update on tmp_pos_mast"_s;
         QTest::newRow("paying") << u"after insert on splsk"_s;
         QTest::newRow("committing") << u"commit"_s;
+        QTest::newRow("done") << u"after insert on mchk"_s; // nothing takes long
     }
     void killed()
     {

@@ -1,0 +1,62 @@
+#include "client/shell/BookingNote.h"
+
+#include "client/shell/Session.h"
+#include "client/shell/text/Pieces.h"
+#include "platform/data/DataFolder.h"
+#include "platform/data/Files.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString fileOf(const Session &session) { return dataFolder() + u"/最后一笔-"_s + session.clientId() + u".txt"_s; }
+
+void note(const Session &session, const QString &what, const QString &key)
+{
+    overwriteFile(fileOf(session), (key + u'\n' + session.time() + u' ' + what.simplified()).toUtf8());
+}
+
+} // namespace
+
+void bookNoted(Session &session, const QString &what, const std::function<void()> &work)
+{
+    const QString key = NewGuid();
+    note(session, what, key);
+    try {
+        session.database().transaction([&] {
+            session.database().runAside({ u"select call_once(:key)"_s, { { u"key"_s, key } } });
+            work();
+        });
+    } catch (const ConnectionLost &) {
+        throw;
+    } catch (...) {
+        forgetBooking(session); // its user is told why
+        throw;
+    }
+}
+
+void noteBill(const Session &session, const QString &what, const QString &serial) { note(session, what, serial); }
+
+void forgetBooking(const Session &session) { overwriteFile(fileOf(session), {}); }
+
+QString whatBecameOfBooking(Session &session)
+{
+    const QString noted = QString::fromUtf8(readFile(fileOf(session)).value_or(QByteArray()));
+    const Values key{ { u"key"_s, noted.section(u'\n', 0, 0) } };
+    if (noted.trimmed().isEmpty())
+        return {};
+    const QList<Rows> answers = session.database().runTogether({
+        { u"select from tmp_pos_mast where lshh = :key for update"_s, key }, // the server may still be at it
+        { u"select is_paid(:key) or call_once(:key) is not null as booked, "
+          "(mobile_order(:key)).order_sn is not null as moving"_s,
+            key },
+    });
+    forgetBooking(session);
+    const Rows::Row now = answers.last().first();
+    const QString what = noted.section(u'\n', 1, 1);
+    if (now.value(u"booked").toBool())
+        return u"上次程序中断前的最后一笔已经入账，请不要重复办理：\n"_s + what;
+    if (now.value(u"moving").toBool())
+        return {}; // the retail windows go on with what is paid by phone
+    return u"上次程序中断时，这一笔没有入账：\n%1\n如果已经收了钱或付了钱，请重新录入。"_s.arg(what);
+}
