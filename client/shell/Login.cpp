@@ -208,7 +208,7 @@ void TFrmLogin::logIn()
             m_session.log(windowTitle(), u"登录失败: "_s + m_name->text().trimmed());
         return say(refused.text, refused.field == LoginRefused::Name ? m_name : m_password);
     }
-    m_session.log(windowTitle(), u"登陆成功"_s);
+    m_session.log(windowTitle(), u"登陆成功: "_s + m_session.user().loginName);
     accept();
 }
 

@@ -9,6 +9,13 @@ order by ZhyID limit 1 \gset
 update Info_banzu set bzname = '晨班' where bzname = :'team';
 select expect('her team', (select custom_bzname from S_Info_ZhiYuan where ZhyID = :'cashier'), '晨班');
 
+-- In the log nobody passes for another user, by a blank neither.
+select refused(format('update S_Info_ZhiYuan set ZhyName = %L where ZhyID = %L', '系统 管理员', :'cashier'), '1',
+               '已有另一位用户');
+update S_Info_ZhiYuan set LoginName = '', ZhyName = '系统管理员' where ZhyID = :'cashier';
+select refused(format('update S_Info_ZhiYuan set LoginName = %L where ZhyID = %L', 'spy', :'cashier'), '1',
+               '已有另一位用户');
+
 -- Names come by pinyin.
 select expect('an, bu, gan', (select string_agg(left(spmch, 1), '' order by spmch) from spkfk
                               where spmch in ('布洛芬缓释胶囊', '感冒灵颗粒', '阿莫西林胶囊')), '阿布感');
