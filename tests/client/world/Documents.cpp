@@ -410,6 +410,10 @@ bool renameBatch(Shop &shop, Dice &dice)
     for (const PutAside &goods : shop.world.aside + shop.world.slips)
         held += QSet<QString>(goods.basket.keyBegin(), goods.basket.keyEnd());
     QStringList shelves;
+    const auto isElsewhere = [&](const QString &shelf) { // carried or opened, perhaps: it would be renamed with these
+        return std::ranges::any_of(shop.world.things.keys() + shop.world.lost.keys(),
+            [&](const QString &other) { return other != shelf && other.section(u' ', 2) == shelf.section(u' ', 2); });
+    };
     const auto isThere = [&](const QString &boxes) { // what comes from there would bring its old number along
         return shop.other && std::ranges::any_of(shop.other->world.things.keys(), [&](const QString &shelf) {
             return shelf.section(u' ', 1) == boxes;
@@ -418,7 +422,7 @@ bool renameBatch(Shop &shop, Dice &dice)
     for (const QString &shelf : shop.world.things.keys()) {
         const QString article = shelf.section(u' ', 1, 1), boxes = shelf.section(u' ', 1);
         if (shop.world.tags.contains(article) && !shop.world.isExpired(shelf) && !held.contains(article)
-            && !shop.world.isOnPaper(boxes) && shelf.count(u' ') == 2 && !isThere(boxes)
+            && !shop.world.isOnPaper(boxes) && shelf.count(u' ') == 2 && !isThere(boxes) && !isElsewhere(shelf)
             && !(shop.other && shop.other->world.isOnPaper(boxes)))
             shelves += shelf;
     }
