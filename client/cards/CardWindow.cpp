@@ -93,9 +93,9 @@ QString CardWindow::postOnce(const std::function<QString()> &draw, const std::fu
     m_keyCard = text(u"CardCode");
     try {
         bookNoted(m_session, windowTitle() + u' ' + m_keyCard, [&] { post(m_key); });
-    } catch (const Refused &refused) {
+    } catch (const Refused &) {
         m_key.clear();
-        throw Refused(u"错误号："_s + refused.code + u"错误提示："_s + refused.text, refused.code);
+        throw;
     }
     return m_key;
 }

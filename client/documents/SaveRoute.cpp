@@ -234,7 +234,7 @@ QString SaveRoute::save()
         return store();
     } catch (const Refused &refused) {
         m_session.WriteErrorMessage(m_document.id(), replaced, refused.text, u"单据保存"_s);
-        throw Refused(u"错误号1："_s + refused.code + u"错误提示："_s + refused.text, refused.code);
+        throw;
     } catch (const DatabaseFault &fault) {
         m_session.WriteErrorMessage(m_document.id(), replaced, fault.text + fault.details, u"单据保存"_s);
         throw;

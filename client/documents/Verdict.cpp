@@ -6,12 +6,8 @@ using namespace Qt::StringLiterals;
 
 QString judgement(Database &database, const QString &function, const Values &values)
 {
-    try {
-        const QString answer = database.callDeclared(function, values).first().text(u"strresult");
-        return answer == u"OK" ? QString() : answer;
-    } catch (const Refused &refused) {
-        throw Refused(refused.text + u",错误号："_s + refused.code, refused.code);
-    }
+    const QString answer = database.callDeclared(function, values).first().text(u"strresult");
+    return answer == u"OK" ? QString() : answer;
 }
 
 Values knownValues(const Values &values)

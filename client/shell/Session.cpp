@@ -160,9 +160,7 @@ void Session::log(const QString &module, const QString &operation) const
 {
     const auto tell = [](const DatabaseFault &fault) {
         soon(qApp, [fault] { // the database is still busy
-            guarded(nullptr, [&] {
-                throw DatabaseFault(u"错误号：%1错误提示：%2"_s.arg(fault.sqlState, fault.text), fault.details);
-            });
+            guarded(nullptr, [&] { throw fault; });
         });
     };
     if (onLogged)

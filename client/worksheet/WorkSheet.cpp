@@ -703,12 +703,8 @@ Values WorkSheet::callOnly(const QString &function, const Values &more)
     Values values = known(), answer;
     values.set(u"call_id"_s, function + u' ' + m_call);
     values.set(more);
-    try {
-        if (const Rows rows = m_session.database().callDeclared(function, values); !rows.isEmpty())
-            answer = rows.first().values();
-    } catch (const Refused &refused) {
-        throw Refused(u"错误号："_s + refused.code + u"错误提示："_s + refused.text, refused.code);
-    }
+    if (const Rows rows = m_session.database().callDeclared(function, values); !rows.isEmpty())
+        answer = rows.first().values();
     m_call = NewGuid();
     return answer;
 }

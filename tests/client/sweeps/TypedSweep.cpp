@@ -310,11 +310,13 @@ class TypedSweep : public QObject, Walk
             for (const QString &key : m_typist->following)
                 content.remove(key);
             const qint64 before = transaction();
+            const auto refusals = [this] { return shop->database().run(u"select from ErrorMessage"_s).count(); };
+            const int refusalsBefore = refusals();
             m_typist->heard.clear();
             save(window);
             const QStringList found = stored(start, m_typist->marks); // some are stored as soon as they are left
             const QString said = m_typist->heard.join(u' ');
-            const bool isSaved = !said.contains(u"错误号") // of the database
+            const bool isSaved = refusals() == refusalsBefore // by the database
                 && (found.contains(m_typist->marks.last()) || !stored(before, m_typist->marks).isEmpty()
                     || said.contains(isDone));
             if (qEnvironmentVariableIsSet("WAYS"))

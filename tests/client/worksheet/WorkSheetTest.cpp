@@ -95,7 +95,7 @@ private slots:
         QCOMPARE(
             sheets.value(u"select string_agg(dj_sn || ZhyName, ',') from temp_ZhiYuan_PaySheetDetail"_s), u"1周小雨"_s);
         {
-            const Answer refused(u"错误号：1错误提示：备注不能为空"_s);
+            const Answer refused(u"备注不能为空"_s);
             press(u"Alt+W"_s);
         }
         sheet->head().field(u"Remark")->widget()->setFocus();
