@@ -5,6 +5,8 @@
 #include "client/documents/Signatures.h"
 #include "client/documents/Verdict.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
+#include "platform/data/Format.h"
 #include "platform/data/IniFile.h"
 
 #include <QDate>
@@ -74,6 +76,7 @@ void SaveRoute::check()
     checkPayment();
     if (m_definition.hasLines())
         checkLines();
+    checkPoints();
     verify();
 }
 
@@ -185,6 +188,18 @@ void SaveRoute::checkLines()
         m_clerk.showColumn(whereTyped(need.column));
         throw mayLack ? Refused() : Refused(need.text);
     }
+}
+
+// They pay at the till.
+void SaveRoute::checkPoints()
+{
+    const Dataset &lines = m_document.lines();
+    double given = 0;
+    for (int row = 0; lines.has(u"jifenzj") && row < lines.count(); ++row)
+        given += std::max(lines.valueAt(row, u"jifenzj").toDouble(), 0.0);
+    if (given > 0)
+        needSupervisor(
+            m_clerk.window(), m_session, u"Ls_Pos"_s, u"%1 增加积分 %2"_s.arg(m_definition.title(), formatted(given)));
 }
 
 void SaveRoute::verify()

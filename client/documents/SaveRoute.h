@@ -20,6 +20,7 @@ private:
     void checkDates();
     void checkPayment();
     void checkLines();
+    void checkPoints();
     QString whereTyped(const QString &column) const;
     void verify();
     void checkDraft();

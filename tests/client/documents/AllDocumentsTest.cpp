@@ -104,6 +104,8 @@ private slots:
         user.level = u"总部"_s;
         user.department = u"采购部"_s;
         session.setUser(user);
+        run(u"insert into S_JueSe_UserList (jsID, ZhyID) values ('JSI00000001', :user)"_s, // managers may give points
+            { { u"user"_s, user.id } });
 
         any.addPartners();
         shop.loadInvariants();
