@@ -126,6 +126,9 @@ select SPRetail_PromotionManage('PC1', 'CX7000001', '买2减3', 7, '', 2, 3, 'WW
 select expect('promotion',
               (select string_agg(youxj || ' ' || cxshl || ' ' || cxje, ',') from cuxfamx where cxfabh = 'CX7000001'), '7 2 3');
 
+select expect('who has lowered prices can be found',
+              (select UserOperation from S_Logs where RunModuleName = '促销方案'), '保存: CX7000001 买2减3 02010002');
+
 select after('cards and promotions');
 \o
 select * from faults;

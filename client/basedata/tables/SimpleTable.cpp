@@ -1,6 +1,7 @@
 #include "client/basedata/tables/SimpleTable.h"
 
 #include "client/basedata/tables/Deleted.h"
+#include "client/shell/ChangeNote.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
@@ -91,14 +92,18 @@ void SimpleTable::checkTyped(Dataset &rows) const
             throw Refused(u"资料编码重复，请重新确定资料编码"_s);
         return text.toUpper();
     };
-    rows.beforePost = [this, &rows, empty] {
+    const auto change = std::make_shared<QString>(); // for the log
+    rows.beforePost = [this, &rows, empty, change] {
         refuseDeleted(m_session, rows, m_name, m_key);
         if (rows.text(m_code).isEmpty())
             throw empty;
         if (rows.has(m_nameColumn) && rows.text(m_nameColumn).isEmpty()) // lists elsewhere would offer an empty line
             throw Refused(u"名称不能为空"_s);
         rows.set(m_code, rows.text(m_code).toUpper());
+        *change = (rows.state() == Dataset::State::Insert ? u"增加: "_s : u"修改: "_s) + rows.text(m_code) + u' '
+            + rows.text(m_nameColumn) + u' ' + changeNote(m_session, m_name, rows.changes());
     };
+    rows.afterPost = [this, change] { m_session.log(m_caption, change->trimmed()); };
 }
 
 void SimpleTable::remove(const Dataset &rows) const
@@ -109,6 +114,7 @@ void SimpleTable::remove(const Dataset &rows) const
                          quotedName(m_name), quotedName(m_code), quotedName(m_key)),
             { { u"code"_s, nextNumber(m_session, u"DEL"_s) }, { u"id"_s, rows.text(m_key) } });
     });
+    m_session.log(m_caption, u"删除: %1 %2"_s.arg(rows.text(m_code), rows.text(m_nameColumn)));
 }
 
 // --- numbers ---

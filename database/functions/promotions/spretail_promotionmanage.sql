@@ -4,7 +4,7 @@ create or replace function SPRetail_PromotionManage(
     clientid text, FangAnCode text, FangAnName text, youxj integer, Remark text, cxshl numeric default null,
     cxje numeric default null, fdbs text default '', mkbh text default 'A', zengpshl numeric default null,
     cxkoul numeric default null, cxksrq text default '', cxkssj text default '', cxjsrq text default '',
-    cxjssj text default '', rq text default '', cxfabh text default '') returns void
+    cxjssj text default '', rq text default '', cxfabh text default '', username text default '') returns void
 language plpgsql as $$
 declare
     buffer constant text := coalesce(nullif(SPRetail_PromotionManage.cxfabh, ''), FangAnCode);
@@ -27,4 +27,7 @@ begin
         'cxshl', cxshl, 'zengpshl', zengpshl, 'cxje', cxje, 'cxkoul', cxkoul,
         'cxksrq', cxksrq, 'cxkssj', cxkssj, 'cxjsrq', cxjsrq, 'cxjssj', cxjssj)));
     delete from temp_cuxfamx t where t.cxfabh = buffer;
+    perform write_log(username, '促销方案', format('保存: %s %s %s', FangAnCode, FangAnName, (
+        select string_agg(concat_ws(' ', g.spbh, nullif(m.cxjg, 0)), '、' order by m.plh)
+        from cuxfamx m join spkfk g using (spid) where m.cxfabh = FangAnCode)), fdbs);
 end $$;

@@ -107,6 +107,7 @@ private slots:
             press(u"Alt+D"_s);
         }
         QCOMPARE(drivers(), u"A1 孙平  ; B7 周平 zp "_s);
+        QTRY_COMPARE(value(u"select UserOperation from S_Logs order by RowID desc limit 1"_s), u"增加: B7 周平"_s);
 
         grid->changeColumn(u"sjName", [](GridColumn &column) { column.width = 177; });
         const Answer kept(u"保存网格字段宽度成功！"_s);
