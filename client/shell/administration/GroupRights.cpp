@@ -124,8 +124,7 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
         { { u"group"_s, m_group } });
 
     auto *const functions = new Grid;
-    functions->setColumns({ { .field = u"gnmch"_s, .title = u"功能名称"_s, .width = 200 },
-        { .field = u"gnbh"_s, .title = u"功能编号"_s, .width = 120 } });
+    functions->setColumns({ { .field = u"gnmch"_s, .title = u"功能名称"_s, .width = 320 } });
     functions->setReadOnly(true);
     functions->setFooter(true);
     functions->setEmptyText(u"没有可以设置操作项的功能"_s);
