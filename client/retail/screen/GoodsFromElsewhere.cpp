@@ -11,6 +11,7 @@
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/LookupDialogs.h"
 #include "client/shell/BillBackups.h"
+#include "client/shell/GoodsNote.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/DatasetFile.h"
 #include "platform/data/Format.h"
@@ -433,8 +434,10 @@ void saveCombination(BillScreen &screen)
     dialog.keepTyped(fields);
     dialog.resize(520, dialog.sizeHint().height());
     fields.focusFirst();
+    const QString gone = goodsNote(screen.lines().goodsLeaving());
     if (dialog.exec() != QDialog::Accepted)
         return;
+    session.log(u"保存常用组合"_s, gone);
     screen.begin();
     screen.focusGoods();
 }
@@ -469,10 +472,14 @@ void changeSlip(BillScreen &screen)
                             + (open > 0 ? u"\n当前单据已录入的 %1 种商品也将被删除。"_s.arg(open) : QString()),
                         { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"警告"_s }))
                     throw Refused();
+                const QString gone = goodsNote(screen.lines().goodsLeaving());
                 Values bill = screen.head().inputs();
                 bill.set(u"xiaoph"_s, number);
                 screen.head().keepWhoSells();
                 session.database().callDeclared(u"SBP_ls_huajia_djtiqu"_s, bill);
+                if (open > 0)
+                    session.log(u"取消整单交易"_s, gone);
+                session.log(u"零售划价单修改"_s, number + u' ' + goodsNote(chosen.lines));
                 screen.head().row().reopen();
                 screen.welcomeBack(screen.head().row().values()); // not the list's, which may be old
                 screen.lines().welcomeBack();

@@ -201,6 +201,9 @@ private slots:
             const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
             press(u"F9"_s);
         }
+        QTRY_VERIFY(value(u"select count(*) from S_Logs where RunModuleName = '零售划价单修改' "
+                          "and UserOperation like 'LS% 共 6.80 元'"_s)
+            != u"0"); // the customer may have that paper
         scan(u"01020001"_s);
         {
             const Answer sure(u"确定要修改零售划价单:"_s, u"Esc"_s); // with nothing lost
