@@ -493,8 +493,9 @@ bool Typist::goTo(QWidget &window, const Place &place)
             pages->setCurrentWidget(page);
     if (found && found->isVisible()) {
         found->setFocus();
-        QTest::qWait(0); // a line that isn't complete may call her back
-        return found->hasFocus();
+        QTest::qWait(
+            0); // a line that isn't complete may call her back, and a slow statement take the focus for a moment
+        return QTest::qWaitFor([] { return QApplication::focusWidget(); }, 1000) && found->hasFocus();
     }
     for (Grid *const grid : gridsOf(window)) {
         if (place.column.isEmpty() || !isOpen(*grid) || grid->dataset()->isEmpty())
