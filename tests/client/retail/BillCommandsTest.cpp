@@ -206,6 +206,11 @@ private slots:
         press(u"Return"_s);
         QCOMPARE(paid(), 16.8 + 2 * 10.62);
         {
+            const Answer discount(u"零售整单折扣"_s, u"9, 9, Return, Return, Esc"_s), dearer(u"变为 39.99 元"_s, u"Esc"_s);
+            press(u"F7"_s);
+        }
+        QCOMPARE(paid(), 16.8 + 2 * 10.62);
+        {
             const Answer discount(u"零售整单折扣"_s, [] {
                 press(u"Tab"_s);
                 type(u"36.36"_s); // of 40.40
