@@ -206,7 +206,11 @@ private slots:
         press(u"Return"_s);
         QCOMPARE(paid(), 16.8 + 2 * 10.62);
         {
-            const Answer discount(u"零售整单折扣"_s, u"9, 9, Return, Return, Esc"_s), dearer(u"变为 39.99 元"_s, u"Esc"_s);
+            const Answer dearer(u"变为 39.99 元"_s, u"Esc"_s), discount(u"零售整单折扣"_s, [] {
+                press(u"9, 9, Return, Return"_s);
+                QTest::qWait(50);
+                press(u"Esc"_s);
+            });
             press(u"F7"_s);
         }
         QCOMPARE(paid(), 16.8 + 2 * 10.62);
