@@ -69,7 +69,7 @@ bool DeviceScan::makesLines(const OpenDocument &document)
 
 bool DeviceScan::take(const QString &typed)
 {
-    // A refused code may still stand before the next one.
+    // Half a code may still stand before the next one.
     const QString scanned = typed.mid(std::max<qsizetype>(typed.lastIndexOf(u"(01)"), 0));
     if (scanned.isEmpty())
         throw Refused(u"UDI码不能为空"_s);
@@ -105,28 +105,30 @@ bool DeviceScan::take(const QString &typed)
     else if (isArrival(kind))
         check(scanned, device, isSerial);
     else
-        issue(scanned, isSerial);
+        issue(scanned, device, isSerial);
     return true;
 }
 
 // --- the three ways ---
 
-void DeviceScan::issue(const QString &scanned, bool isSerial)
+void DeviceScan::issue(const QString &scanned, const DeviceCode &device, bool isSerial)
 {
-    const LineKind kind = kindOf(m_document);
-    const bool comesBack = kind.sells() && kind.isReturn;
     // Only customers and shops don't get what is held or set aside.
-    const Rows batches = find(kind.takesGoodOnly() ? u"Select_UDICode"_s : u"Select_UDICode_All"_s, scanned).rows;
-    Values batch;
-    for (const Rows::Row row : batches)
-        if (batch.isEmpty() && (comesBack || row.number(u"kcshl") > 0))
-            batch = row.values();
-    if (batch.isEmpty())
-        throw Refused::titled(u"商品选择提示"_s, u"UDI码不正确或者此UDI码无库存,请重新扫码"_s);
+    const bool takesGoodOnly = kindOf(m_document).takesGoodOnly();
+    const Rows known = find(takesGoodOnly ? u"Select_UDICode"_s : u"Select_UDICode_All"_s, scanned).rows;
+    const Refused isNotThere = Refused::titled(u"商品选择提示"_s, u"UDI码不正确或者此UDI码无库存,请重新扫码"_s);
+    if (known.isEmpty())
+        throw isNotThere;
+    const QString goods = known.first().text(u"spbh");
     askAboutRepetition(scanned, isSerial, false);
-    if (!goTo({ { u"GuidPiCi"_s, batch.value(u"GuidPiCi") } }))
-        begin(batch);
-    count(scanned);
+    count(scanned, [&] {
+        if (m_entry.beginScanned(goods, device.batchAndSerial()))
+            return;
+        // Who has typed the batch on receipt has left out the serial numbers.
+        const bool isTyped = !device.batch.isEmpty() && !device.serial.isEmpty();
+        if (!isTyped || !m_entry.beginScanned(goods, device.batch))
+            throw isNotThere;
+    });
 }
 
 void DeviceScan::receive(const QString &scanned, const DeviceCode &device, bool isSerial)
@@ -135,9 +137,13 @@ void DeviceScan::receive(const QString &scanned, const DeviceCode &device, bool 
     askAboutRepetition(scanned, isSerial, true);
     Values same = batch;
     same.set(u"spid"_s, goods.value(u"spid"));
-    if (!goTo(same))
-        begin(goods);
-    count(scanned, batch);
+    count(scanned, [&] {
+        if (m_lines.locate(same))
+            return;
+        m_lines.append();
+        m_lines.enter(u"spbh"_s, goods.value(u"spbh"));
+        enterBatch(batch);
+    });
 }
 
 // The goods are on the document already. Their first batch goes into the line that has none yet, each further one into
@@ -147,7 +153,7 @@ void DeviceScan::check(const QString &scanned, const DeviceCode &device, bool is
     const Values goods = product(device), batch = batchOf(m_lines, device);
     askAboutRepetition(scanned, isSerial, true);
     const Values ofGoods{ { u"spid"_s, goods.value(u"spid") } };
-    if (!goTo(ofGoods))
+    if (!m_lines.locate(ofGoods))
         throw Refused(u"商品--<%1>-->不在单据中,不能扫码,请核对！"_s.arg(goods.value(u"spmch").toString().trimmed()));
     const double ordered = m_lines.number(u"ddshl");
     Values empty = ofGoods, same = ofGoods;
@@ -157,10 +163,15 @@ void DeviceScan::check(const QString &scanned, const DeviceCode &device, bool is
         empty.set(column, QString());
         same.set(column, batch.value(column));
     }
-    const bool isFirst = goTo(empty);
-    if (!isFirst && !goTo(same))
-        begin(m_entry.partOf(m_lines.values(), 1));
-    count(scanned, batch);
+    const bool isFirst = m_lines.locate(empty);
+    count(scanned, [&] {
+        if (!isFirst && !m_lines.locate(same)) {
+            const Values further = m_entry.partOf(m_lines.values(), 1);
+            m_lines.append();
+            copyLine(m_lines, further);
+        }
+        enterBatch(batch);
+    });
 
     double counted = 0;
     m_lines.eachRow([&] {
@@ -218,22 +229,24 @@ void DeviceScan::askAboutRepetition(const QString &scanned, bool isSerial, bool 
         throw Refused();
 }
 
-bool DeviceScan::goTo(const Values &wanted) { return m_lines.locate(wanted); }
-
-void DeviceScan::begin(const Values &product)
+// Judged as if it were typed. Only a label may name the month of production without its day.
+void DeviceScan::enterBatch(const Values &batch)
 {
-    m_lines.append();
-    copyLine(m_lines, product);
-    m_lines.set(withoutCodes());
-    m_lines.set(u"shl", 0);
+    for (const Values::Value &each : batch)
+        if (const QString text = each.value.toString();
+            text.isEmpty() || (each.name == u"baozhiqi" && text.size() == u"2026-01"_s.size()))
+            m_lines.set(each.name, text);
+        else if (text != m_lines.text(each.name))
+            m_lines.enter(each.name, text);
 }
 
-// One more of the current line. The quantity is judged as if it were typed, and the amounts follow from it.
-void DeviceScan::count(const QString &scanned, const Values &also)
+// One more of the line that `goToLine` finds or begins. The quantity is judged as if it were typed, and the amounts
+// follow from it.
+void DeviceScan::count(const QString &scanned, const std::function<void()> &goToLine)
 {
     const bool checks = isArrival(kindOf(m_document));
     try {
-        m_lines.set(also);
+        goToLine();
         countPiece(m_lines, scanned);
         m_lines.enter(u"shl"_s, QString::number(checks ? m_lines.number(u"Scan_shl") : m_lines.number(u"shl") + 1));
         m_lines.post();

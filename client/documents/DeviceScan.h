@@ -20,7 +20,7 @@ public:
     bool take(const QString &typed);
 
 private:
-    void issue(const QString &scanned, bool isSerial);
+    void issue(const QString &scanned, const DeviceCode &device, bool isSerial);
     void receive(const QString &scanned, const DeviceCode &device, bool isSerial);
     void check(const QString &scanned, const DeviceCode &device, bool isSerial);
 
@@ -28,9 +28,8 @@ private:
     Values product(const DeviceCode &device) const; // refuses what the shop doesn't have
     bool findAgain(const QString &scanned);
     void askAboutRepetition(const QString &scanned, bool isSerial, bool yesIsDefault);
-    bool goTo(const Values &wanted);
-    void begin(const Values &product);
-    void count(const QString &scanned, const Values &also = {});
+    void enterBatch(const Values &batch);
+    void count(const QString &scanned, const std::function<void()> &goToLine);
 
     OpenDocument &m_document;
     Dataset &m_lines;

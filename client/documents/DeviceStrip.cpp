@@ -38,7 +38,7 @@ DeviceStrip::DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk)
     all->setContentsMargins(look::dialogEdge, 4, look::dialogEdge, 4);
     all->setSpacing(look::labelGap);
     if (DeviceScan::makesLines(document))
-        addScanBox(*all);
+        addScanBox(*all, document.lines());
     else
         all->addWidget(look::makeLabel(u"UDI码"_s));
 
@@ -58,7 +58,7 @@ DeviceStrip::DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk)
     all->addWidget(codes, 1);
 }
 
-void DeviceStrip::addScanBox(QHBoxLayout &all)
+void DeviceStrip::addScanBox(QHBoxLayout &all, const Dataset &lines)
 {
     m_code = makeScanBox(this, [this] { scan(); });
     m_code->setObjectName(u"cxtxtdt_UDICode"_s);
@@ -66,6 +66,7 @@ void DeviceStrip::addScanBox(QHBoxLayout &all)
     auto *const take = new QPushButton(u"确定"_s);
     take->setFocusPolicy(Qt::NoFocus);
     connect(take, &QPushButton::clicked, this, [this] { scan(); });
+    connect(&lines, &QAbstractItemModel::modelReset, m_code, &QLineEdit::clear); // of another document
     connect(
         new QShortcut(Qt::Key_F1, this, nullptr, nullptr, Qt::WindowShortcut), &QShortcut::activated, m_code, [this] {
             m_code->setFocus();
@@ -80,11 +81,10 @@ void DeviceStrip::addScanBox(QHBoxLayout &all)
 
 void DeviceStrip::scan()
 {
-    bool isDone = false;
+    bool isWhole = true; // or refused: then nothing of it may get into the next code
     m_code->setFocus(); // and there it stays, unless the head lacks something
-    if (!guarded(this, [&] { isDone = m_scan.take(m_code->text().trimmed()); }))
-        m_code->selectAll(); // the next code takes its place
-    if (isDone)
+    guarded(this, [&] { isWhole = m_scan.take(m_code->text().trimmed()); });
+    if (isWhole)
         m_code->clear();
 }
 

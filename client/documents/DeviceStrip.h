@@ -15,7 +15,7 @@ public:
     DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk);
 
 private:
-    void addScanBox(QHBoxLayout &all);
+    void addScanBox(QHBoxLayout &all, const Dataset &lines);
     void scan();
 
     DeviceScan m_scan;

@@ -30,15 +30,21 @@ GoodsChoice::GoodsChoice(OpenDocument &document, Clerk &clerk)
 {
 }
 
-bool GoodsChoice::choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several)
+bool GoodsChoice::choose(
+    const Scheme &scheme, const Rows &rows, const QString &column, bool several, const Meant &isMeant)
 {
-    const QList<Values> chosen = m_clerk.choose(
-        { .name = several ? u"Tdj_SelectDBGridEhColumn_Muti"_s : u"Tdj_SelectDBGridEhColumn"_s,
-            .scheme = scheme,
-            .layout = m_kind.type + u'_' + scheme.code + u"_zhong"_s,
-            .several = several,
-            .check = [this, column, partners = partner(column)](const Values &row) { check(row, column, partners); } },
-        rows);
+    const auto mayTake = [this, column, isMeant, partners = partner(column)](const Values &row) {
+        if (isMeant && !isMeant(row))
+            throw Refused(u"扫描的不是这一行的商品批次，请重新选择！"_s);
+        check(row, column, partners);
+    };
+    const QList<Values> chosen
+        = m_clerk.choose({ .name = several ? u"Tdj_SelectDBGridEhColumn_Muti"_s : u"Tdj_SelectDBGridEhColumn"_s,
+                             .scheme = scheme,
+                             .layout = m_kind.type + u'_' + scheme.code + u"_zhong"_s,
+                             .several = several,
+                             .check = mayTake },
+            rows);
     if (chosen.isEmpty())
         return false;
     if (several)
@@ -79,9 +85,14 @@ bool GoodsChoice::takeExact(const Rows &rows, const QString &column, const QStri
             exact += row.values();
     if (typed.isEmpty() || exact.size() != 1)
         return false;
-    check(exact.first(), column, partner(column));
-    take(exact.first(), column, lastPricesOf(exact, column));
+    takeOne(exact.first(), column);
     return true;
+}
+
+void GoodsChoice::takeOne(const Values &row, const QString &column)
+{
+    check(row, column, partner(column));
+    take(row, column, lastPricesOf({ row }, column));
 }
 
 void GoodsChoice::take(const Values &row, const QString &column, const Rows &lastPrices)

@@ -15,12 +15,15 @@ public:
     GoodsChoice(OpenDocument &document, Clerk &clerk);
 
     // From the rows of a scheme into the current line, for the column that was typed. With `several`, each further row
-    // makes a line of its own; those that are refused are left out, and told. False when the clerk has left without a
-    // choice.
-    bool choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several = false);
+    // makes a line of its own; those that are refused are left out, and told. What was scanned is only one of the rows
+    // that are meant. False when the clerk has left without a choice.
+    using Meant = std::function<bool(const Values &row)>;
+    bool choose(
+        const Scheme &scheme, const Rows &rows, const QString &column, bool several = false, const Meant &isMeant = {});
     // The goods whose code or barcode was typed: there is nothing to choose. False when they aren't, or lie in several
     // batches.
     bool takeExact(const Rows &rows, const QString &column, const QString &typed);
+    void takeOne(const Values &row, const QString &column); // unless something speaks against it
     // The lines that are there have the prices of the partner before.
     void changePartner(const QString &before);
     // Prices with tax, by row, and what follows from them. Those that become 0 or less stay. `question` has %1 for how

@@ -26,6 +26,20 @@ double numberIn(const QString &typed)
     return number.toDouble();
 }
 
+bool isSame(const QVariant &one, const QString &other)
+{
+    return one.toString().trimmed().compare(other.trimmed(), Qt::CaseInsensitive) == 0;
+}
+
+// By which a line is known to come from a row of a list: its batch, and the purchase that goes back.
+Values keysOf(const Values &row)
+{
+    Values keys{ { u"GuidPiCi"_s, row.value(u"GuidPiCi") } };
+    if (row.contains(u"xgRowGuid"))
+        keys.set(u"xgRowGuid"_s, row.value(u"xgRowGuid"));
+    return keys;
+}
+
 } // namespace
 
 LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
@@ -257,17 +271,23 @@ QString LineEntry::tidyDate(const QString &hook, const QString &typed) const
     return ends.text;
 }
 
-bool LineEntry::chooseRow(const QString &hook, const QString &column, const QString &typed, List list)
+Found LineEntry::find(const QString &hook, const QString &typed, const TextOf &line) const
 {
-    const auto [scheme, rows] = lookUp(m_document.session(),
+    const Found found = lookUp(m_document.session(),
         { .hook = hook,
             .typed = typed + u'%',
             .head = textOf(m_document.head()),
-            .line = textOf(m_lines),
+            .line = line,
             .missing = u"检索方案内容为空没有找到！请定义检索方案"_s,
             .faulty = u"单据选择商品时sql语句出错，请检查:"_s });
-    if (rows.isEmpty())
+    if (found.rows.isEmpty())
         throw Refused::titled(u"商品选择提示"_s, u"没有商品可供选择，记录数为零"_s);
+    return found;
+}
+
+bool LineEntry::chooseRow(const QString &hook, const QString &column, const QString &typed, List list)
+{
+    const auto [scheme, rows] = find(hook, typed, textOf(m_lines));
     if (list == List::Several)
         return m_goods.choose(scheme, rows, column, true);
     const bool isChosen
@@ -278,6 +298,41 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
         priceAgain();
     }
     return isChosen;
+}
+
+bool LineEntry::beginScanned(const QString &goods, const QString &batch)
+{
+    const auto [scheme, rows] = find(m_document.definition().line(u"spbh"_s).text(u"onexitfunc"), goods, noText);
+    const auto isMeant = [&](const Values &row) {
+        return isSame(row.value(u"spbh"), goods) && (batch.isEmpty() || isSame(row.value(u"pihao"), batch))
+            && row.value(row.contains(u"yshl") ? u"yshl" : u"kcshl").toDouble() > taken(keysOf(row));
+    };
+    QList<Values> left;
+    for (const Rows::Row row : rows)
+        if (const Values values = row.values(); isMeant(values))
+            left += values;
+    for (const Values &row : std::as_const(left))
+        if (m_lines.locate(keysOf(row)))
+            return true;
+    if (left.isEmpty())
+        return false;
+    m_lines.append();
+    if (left.size() == 1 || !m_kind.isReturn)
+        m_goods.takeOne(left.first(), u"spbh"_s);
+    else if (!m_goods.choose(scheme, rows, u"spbh"_s, false, isMeant)) // only she knows which purchase goes back
+        throw Refused();
+    return true;
+}
+
+// How many pieces the lines with these keys have.
+double LineEntry::taken(const Values &keys) const
+{
+    double pieces = 0;
+    for (int row = 0; row < m_lines.count(); ++row)
+        if (std::all_of(keys.begin(), keys.end(),
+                [&](const Values::Value &key) { return isSame(m_lines.textAt(row, key.name), key.value.toString()); }))
+            pieces += m_lines.valueAt(row, u"shl").toDouble();
+    return pieces;
 }
 
 // Other goods or another batch have other prices, and the quantity may be there already.

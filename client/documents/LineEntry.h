@@ -13,6 +13,9 @@ public:
 
     // The list behind a column again, as a double click asks for it. False when it has none.
     bool chooseAgain(const QString &column);
+    // Goods that are scanned, as if their code was typed: the line that has this batch, as long as it may get one more,
+    // or a new one. Without a batch any will do. False when there is nothing of it.
+    bool beginScanned(const QString &goods, const QString &batch);
     // All lines, or the current one.
     void mark(const QString &verdict, bool all);
     void setPlace(const Values &place); // of all lines
@@ -40,6 +43,8 @@ private:
     void follow(const QString &column, double typed);
     QString tidyDate(const QString &hook, const QString &typed) const;
     enum class List { WhenNeeded, Always, Several };
+    double taken(const Values &keys) const;
+    Found find(const QString &hook, const QString &typed, const TextOf &line) const;
     bool chooseRow(const QString &hook, const QString &column, const QString &typed, List list);
     void chooseSeveral(const QString &hook, const QString &column, const QString &typed);
     void priceAgain();

@@ -126,6 +126,76 @@ private slots:
             3);
     }
 
+    // However goods come into a document, the line is the same: what they cost this partner, the batch, the place, and
+    // the purchase that goes back. None goes back twice, or from somebody else.
+    void sameByEachDoor()
+    {
+        const QString udi = u"(17)981231(10)26042(21)5"_s, goods = u"01010001"_s;
+        const QString barcode
+            = run(u"select sptm from spkfk where spbh = :goods"_s, { { u"goods"_s, goods } }).first().text(u"sptm");
+        const auto begin = [&](KeyedDocument &keyed, const QString &partner = u"01010001"_s) {
+            keyed.type(u"danwbh"_s, partner);
+            keyed.type(u"huowname"_s, u"常温库"_s);
+            keyed.clerk.suits
+                = [](const Rows::Row &row) { return !row.rows->has(u"pihao") || row.text(u"pihao") == u"26042"; };
+        };
+        const auto key = [&](KeyedDocument &keyed, const QString &code, const Values &more = {}) {
+            keyed.document.lines().append();
+            keyed.typeCell(u"spbh"_s, code);
+            keyed.typeCell(u"shl"_s, u"1"_s);
+            for (const Values::Value &each : more)
+                keyed.typeCell(each.name, each.value.toString());
+            keyed.document.lines().post();
+        };
+        const auto trade = [&](const QString &type, const Values &more) {
+            KeyedDocument keyed(session, type);
+            begin(keyed);
+            key(keyed, goods, more);
+            keyed.save();
+        };
+        for (int receipt = 0; receipt < 2; ++receipt)
+            trade(u"120"_s,
+                { { u"pihao"_s, u"26042"_s }, { u"baozhiqi"_s, u"260101"_s }, { u"sxrq"_s, u"981231"_s },
+                    { u"hshj"_s, u"20.25"_s } });
+        trade(u"220"_s, { { u"hshj"_s, u"25"_s } });
+
+        for (const auto &[type, price] : { std::pair(u"120"_s, 0.0), { u"121"_s, 20.25 }, { u"123"_s, 20.25 },
+                 { u"212"_s, 25.0 }, { u"220"_s, 25.0 }, { u"221"_s, 25.0 }, { u"223"_s, 25.0 } }) {
+            QStringList lines;
+            for (const QString &door : { goods, barcode, udi }) {
+                KeyedDocument keyed(session, type);
+                begin(keyed);
+                if (door == udi)
+                    scan(keyed, { udi });
+                else
+                    key(keyed, door);
+                const Dataset &line = keyed.document.lines();
+                QStringList all;
+                for (const QString &column :
+                    u"spid shl hshj dj hsje je she GuidPiCi hw xgdjbh recnum xgRowGuid"_s.split(u' '))
+                    all += line.text(column);
+                lines += all.join(u' ');
+                if (price > 0)
+                    QCOMPARE(line.number(u"hshj"), price);
+                keyed.document.discard();
+            }
+            QCOMPARE(lines[1], lines[0]);
+            QCOMPARE(lines[2], lines[0]);
+        }
+
+        KeyedDocument back(session, u"223"_s), other(session, u"223"_s), sale(session, u"220"_s);
+        begin(back);
+        scan(back, { udi });
+        QVERIFY_THROWS_EXCEPTION(Refused, scan(back, { udi }));
+        QCOMPARE(counted(back.document.lines()), u"1/1 26042 2098-12-31"_s);
+        back.save();
+        begin(other, u"01020001"_s);
+        begin(sale);
+        QVERIFY_THROWS_EXCEPTION(Refused, scan(other, { udi }));
+        QVERIFY_THROWS_EXCEPTION(Refused, scan(sale, { u"(17)981231(10)260424(21)5"_s })); // begins like the other
+        QCOMPARE(other.document.lines().count() + sale.document.lines().count(), 0);
+    }
+
     // The pieces that go back are known from the note to the books, by way of the check.
     void returned()
     {
@@ -195,7 +265,9 @@ private slots:
             press(u"Return"_s);
             QTest::qWait(10);
         }
-        type(u"(01)06901234567892(17)981231(10)A(21)2"_s); // takes the place of the unknown one
+        auto *const box = form.findChild<QLineEdit *>(u"cxtxtdt_UDICode"_s);
+        QCOMPARE(box->text(), QString()); // nothing of the refused one gets into the next
+        type(u"(01)06901234567892(17)981231(10)A(21)2"_s);
         press(u"Return"_s);
         QCOMPARE(lines.count(), 2);
         picture(&form, u"devices"_s);
