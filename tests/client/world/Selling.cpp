@@ -511,6 +511,9 @@ bool changeRate(Shop &shop, Dice &dice)
     for (const Till *const till : { shop.tills[0].get(), shop.tills[1].get(), shop.station.get() })
         if (till->card == card || shop.isPayingByPhone())
             return false;
+    for (const PutAside &goods : shop.world.slips + shop.world.aside) // what comes back for more is asked about anew
+        if (goods.card == card && std::ranges::any_of(goods.basket, [](qint64 pieces) { return pieces < 0; }))
+            return false;
     const int rate = shop.world.rates[card] = 60 + 10 * dice.upTo(3);
     dice.oneOf(shop.offices)
         ->database.run(u"update Base_Info_Card set koul = :rate where CardCode = :card"_s,
