@@ -150,7 +150,7 @@ void Tdj_design_frm::discard()
 
 void Tdj_design_frm::leave()
 {
-    if (!m_document.isBlank() && !ask(this, u"您确定要退出单据吗?"_s))
+    if (isBegun() && !ask(this, u"您确定要退出单据吗?"_s))
         return;
     m_document.discard();
     close();

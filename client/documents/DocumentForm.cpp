@@ -232,19 +232,23 @@ void Tdj_design_frm::followTyping()
 // once.
 void Tdj_design_frm::closeEvent(QCloseEvent *event)
 {
+    if (m_document.id().isEmpty()) // it is done with: saved, or given up after a question
+        return event->accept();
     const bool comesBack = !m_document.lacksLines() && m_document.replaced.isEmpty() && m_document.reversed.isEmpty();
     event->setAccepted(mayClose(this, [&] {
         if (comesBack) {
             m_head->fields().collect();
             m_document.lines().settle();
             m_document.keepHead();
-        } else if (m_head->fields().isTyping() || !m_document.isBlank()) {
+        } else if (isBegun()) {
             throw Refused(m_definition.title());
         }
     }));
-    if (event->isAccepted() && !comesBack && !m_document.id().isEmpty())
+    if (event->isAccepted() && !comesBack)
         guarded(this, [this] { m_document.discard(); });
 }
+
+bool Tdj_design_frm::isBegun() const { return m_head->fields().isTyping() || !m_document.isBlank(); }
 
 void Tdj_design_frm::showEvent(QShowEvent *event)
 {

@@ -52,6 +52,7 @@ private:
     void save();
     void discard();
     void leave();
+    bool isBegun() const; // also when its first text is still in its box
     void calculator();
     void keepWidths();
     void setPlaceOfAll(); // 整单设定货位

@@ -35,6 +35,7 @@ class TypedSweep : public QObject, Walk
     QStringList m_done; // windows that have been typed into
     QHash<QString, QString> m_refusals; // what they said last
     QStringList m_saved; // those that have stored something
+    QStringList m_begunToLeave;
     QList<Typist::Place> m_kept; // where the window of the menu stores what is typed
     const Saved *m_wanted = nullptr; // on the other client
     Content m_back; // what has come back there
@@ -45,6 +46,7 @@ class TypedSweep : public QObject, Walk
         m_done.clear();
         m_refusals.clear();
         m_saved.clear();
+        m_begunToLeave.clear();
         m_kept.clear();
         m_typist = std::make_unique<Typist>();
         QApplication::setQuitOnLastWindowClosed(false);
@@ -163,9 +165,11 @@ class TypedSweep : public QObject, Walk
             escape(window, kind);
         else if (!isLeaving && !isLaterPage && !isMessage(window) && !dynamic_cast<Chooser *>(&window)
             && !window.windowTitle().contains(paper) && m_done.count(kind) < (window.isModal() ? 2 : 1)
-            && !saving(window).isEmpty()) // a new record, an old one
+            && !saving(window).isEmpty()) { // a new record, an old one
+            if (!window.isModal() && !m_begunToLeave.contains(kind) && !staysOpen(window, kind))
+                return;
             m_done += kind, typeAndSave(window, kind);
-        else if (!isLeaving && !window.isModal() && !isMessage(window) && !m_done.contains(kind) && m_kept.isEmpty()
+        } else if (!isLeaving && !window.isModal() && !isMessage(window) && !m_done.contains(kind) && m_kept.isEmpty()
             && !window.windowTitle().contains(paper)) { // only left
             m_done += kind;
             m_typist->marks.clear();
@@ -288,6 +292,33 @@ class TypedSweep : public QObject, Walk
         else if (stored(before, { mark }, In::AlsoWork).isEmpty()
             && !contentOf(*client, Of::All).values().contains(mark)) // the window below may go on with it
             fault(u"Esc loses "_s + content.key(mark));
+    }
+
+    // Who begins to leave with her first text still in its box, and stays, saves what she would have saved without it.
+    // One that lets her go at once is opened again.
+    bool staysOpen(QWidget &window, const QString &kind)
+    {
+        m_begunToLeave += kind;
+        const QPointer<QWidget> still(&window);
+        m_typist->places.clear();
+        eachField(frontOf(window), [&](Field &field) {
+            if (dynamic_cast<TextField *>(&field) && !field.isReadOnly())
+                m_typist->places += { field.name(), {} };
+        });
+        if (m_typist->typeOn(window).isEmpty())
+            return true;
+        auto *const tabs = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+        m_typist->heard.clear();
+        m_typist->stays = true;
+        m_typist->meanwhile([] { press(u"Alt+Q"_s); });
+        if (still)
+            m_typist->meanwhile([&] { emit tabs->tabCloseRequested(tabs->currentIndex()); });
+        m_typist->stays = false;
+        if (qEnvironmentVariableIsSet("WAYS"))
+            qInfo().noquote() << way() << (still ? u"stays"_s : u"goes"_s) << m_typist->heard.join(u'|');
+        if (!still)
+            openAgain();
+        return still;
     }
 
     void typeAndSave(QWidget &window, const QString &kind)
