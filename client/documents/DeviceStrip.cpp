@@ -66,6 +66,10 @@ void DeviceStrip::addScanBox(QHBoxLayout &all, const Dataset &lines)
     auto *const take = new QPushButton(u"确定"_s);
     take->setFocusPolicy(Qt::NoFocus);
     connect(take, &QPushButton::clicked, this, [this] { scan(); });
+    connect(m_code, &QLineEdit::cursorPositionChanged, this, [this] {
+        if (m_isHalf && !m_code->hasSelectedText()) // the rest belongs behind it, wherever somebody has clicked
+            m_code->end(false);
+    });
     connect(&lines, &QAbstractItemModel::modelReset, m_code, &QLineEdit::clear); // of another document
     connect(
         new QShortcut(Qt::Key_F1, this, nullptr, nullptr, Qt::WindowShortcut), &QShortcut::activated, m_code, [this] {
@@ -81,10 +85,10 @@ void DeviceStrip::addScanBox(QHBoxLayout &all, const Dataset &lines)
 
 void DeviceStrip::scan()
 {
-    bool isWhole = true; // or refused: then nothing of it may get into the next code
+    m_isHalf = false; // a refused code goes altogether: nothing of it may get into the next one
     m_code->setFocus(); // and there it stays, unless the head lacks something
-    guarded(this, [&] { isWhole = m_scan.take(m_code->text().trimmed()); });
-    if (isWhole)
+    guarded(this, [&] { m_isHalf = !m_scan.take(m_code->text().trimmed()); });
+    if (!m_isHalf)
         m_code->clear();
 }
 

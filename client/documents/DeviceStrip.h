@@ -20,6 +20,7 @@ private:
 
     DeviceScan m_scan;
     QLineEdit *m_code = nullptr;
+    bool m_isHalf = false; // a part of the code is still to be scanned
 };
 
 // Counts the pieces of the current line by scanning each of them.

@@ -136,6 +136,7 @@ private slots:
         const auto begin = [&](KeyedDocument &keyed, const QString &partner = u"01010001"_s) {
             keyed.type(u"danwbh"_s, partner);
             keyed.type(u"huowname"_s, u"常温库"_s);
+            keyed.clerk.several = 1;
             keyed.clerk.suits
                 = [](const Rows::Row &row) { return !row.rows->has(u"pihao") || row.text(u"pihao") == u"26042"; };
         };
@@ -162,13 +163,26 @@ private slots:
         for (const auto &[type, price] : { std::pair(u"120"_s, 0.0), { u"121"_s, 20.25 }, { u"123"_s, 20.25 },
                  { u"212"_s, 25.0 }, { u"220"_s, 25.0 }, { u"221"_s, 25.0 }, { u"223"_s, 25.0 } }) {
             QStringList lines;
-            for (const QString &door : { goods, barcode, udi }) {
+            for (const QString &door : { goods, barcode, udi, u"list"_s, u"copy"_s, u"draft"_s }) {
                 KeyedDocument keyed(session, type);
                 begin(keyed);
                 if (door == udi)
                     scan(keyed, { udi });
                 else
-                    key(keyed, door);
+                    key(keyed, door == barcode ? barcode : goods);
+                if (door == u"list")
+                    keyed.lines.chooseAgain(u"spbh"_s);
+                if (door == u"copy") {
+                    keyed.lines.copyCurrent();
+                    keyed.document.lines().moveTo(0);
+                    keyed.document.lines().remove();
+                }
+                if (door == u"draft") {
+                    keyed.command(u"savecaogao"_s);
+                    keyed.document.dropLines();
+                    keyed.command(u"restcaogao"_s);
+                    keyed.document.lines().cancel();
+                }
                 const Dataset &line = keyed.document.lines();
                 QStringList all;
                 for (const QString &column :
@@ -179,8 +193,8 @@ private slots:
                     QCOMPARE(line.number(u"hshj"), price);
                 keyed.document.discard();
             }
-            QCOMPARE(lines[1], lines[0]);
-            QCOMPARE(lines[2], lines[0]);
+            for (const QString &line : std::as_const(lines))
+                QCOMPARE(line, lines.first());
         }
 
         KeyedDocument back(session, u"223"_s), other(session, u"223"_s), sale(session, u"220"_s);
@@ -267,6 +281,9 @@ private slots:
         }
         auto *const box = form.findChild<QLineEdit *>(u"cxtxtdt_UDICode"_s);
         QCOMPARE(box->text(), QString()); // nothing of the refused one gets into the next
+        type(u"(01)06901234567892(17)981231"_s);
+        press(u"Return"_s);
+        QTest::mouseClick(box, Qt::LeftButton, {}, { 30, 5 }); // nor half a code, wherever somebody clicks
         type(u"(01)06901234567892(17)981231(10)A(21)2"_s);
         press(u"Return"_s);
         QCOMPARE(lines.count(), 2);

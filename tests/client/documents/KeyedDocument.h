@@ -23,10 +23,12 @@ public:
         lists += list.name;
         if (list.several) {
             QList<Values> chosen;
-            for (int row = 0; row < several; ++row) {
+            for (const Rows::Row row : rows) {
+                if (chosen.size() == several || (suits && !suits(row)))
+                    continue;
                 if (list.check)
-                    list.check(rows[row].values());
-                chosen += rows[row].values();
+                    list.check(row.values());
+                chosen += row.values();
             }
             return chosen;
         }
