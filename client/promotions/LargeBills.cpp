@@ -9,12 +9,29 @@
 #include "platform/data/Format.h"
 #include "platform/widgets/Message.h"
 
+#include <QApplication>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
 const QString table = u"Retail_Promotion_MeetMoney"_s;
 const QString section = u"零售控制"_s, leastMargin = u"满一定金额优惠低于毛利率设定值不参与促销"_s;
+
+void checkDoubt(Session &session, const Dataset &reward)
+{
+    const QString doubt = session.database()
+                              .run(uR"(
+        select doubtful_reward(jsonb_populate_record(null::Retail_Promotion_MeetMoney, jsonb_build_object(
+            'meetmoney', nullif(:MeetMoney, ''), 'subtractmoney', nullif(:SubtractMoney, ''),
+            'discountrate', nullif(:DiscountRate, '')))) as doubt)"_s,
+                                  reward.values())
+                              .first()
+                              .text(u"doubt");
+    if (!doubt.isEmpty()
+        && !ask(QApplication::activeWindow(), doubt + u"，确定要这样优惠吗？"_s, { .sign = Sign::Warning }))
+        throw Refused();
+}
 
 void enter(WorkSheet &sheet, RecordEntry entry)
 {
@@ -25,6 +42,7 @@ void enter(WorkSheet &sheet, RecordEntry entry)
             .codes = MasterListKind::Codes::Typed,
             .deletion = MasterListKind::Deletion::Remove,
             .entersSeveral = false,
+            .beforeStore = [&session](const Dataset &row) { checkDoubt(session, row); },
             .beforeSave = [&session](Dataset &row) { row.set(u"fdbs", session.branch().id); } });
     const QString id = enterRecord(&sheet, session, rewards, entry);
     if (id.isEmpty())

@@ -105,7 +105,7 @@ select expect('limited goods', (select xsshl from hyxgspcs where cardid = 'CID00
 -- Rewards for large bills, as long as they run and the shop gives any.
 insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney, DiscountRate, cxjsrq, fdbs)
 values
-    (1, '满50减5', 50, 5, 0, '', 'WWW'), (2, '满100打9折', 100, null, 90, '2026-03-16', ''), (1, '过期', 10, 50, 0, '2020-01-01', ''), (1, '别店', 10, 50, 0, '', 'W02');
+    (1, '满50减5', 50, 5, 0, '', 'WWW'), (2, '满100打9折', 100, null, 90, '2026-03-16', ''), (1, '过期', 60, 50, 0, '2020-01-01', ''), (1, '别店', 60, 50, 0, '', 'W02');
 select expect('no rewards', large_bills('2026-03-16', 'WWW'), '[]');
 update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用满一定金额优惠促销';
 select expect('rewards',

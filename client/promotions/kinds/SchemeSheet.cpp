@@ -5,6 +5,7 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/data/Json.h"
 #include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
@@ -36,6 +37,29 @@ void checkPresents(WorkSheet &sheet)
         throw Refused();
 }
 
+// Mistyped numbers. What can't be meant is refused.
+void checkDoubts(WorkSheet &sheet)
+{
+    QJsonObject head;
+    for (const Values::Value &each : sheet.head().values())
+        if (const QString text = each.value.toString(); !text.isEmpty())
+            head.insert(each.name, text);
+    Values values = sheet.known();
+    values.set(u"head"_s, asText(head));
+    const Rows found = sheet.session().database().run(uR"(
+        select doubt from temp_cuxfamx t,
+            doubtful_offer(jsonb_populate_record(null::cuxfamx, to_jsonb(t) || cast(:head as jsonb))) doubt
+        where t.cxfabh = :cxfabh and doubt <> '' order by t.plh)"_s,
+        values);
+    QStringList doubts;
+    for (const Rows::Row row : found)
+        doubts += row.text(u"doubt");
+    if (constexpr int most = 5; doubts.size() > most)
+        doubts = doubts.first(most) + QStringList{ u"……共 %1 种商品"_s.arg(found.count()) };
+    if (!doubts.isEmpty() && !ask(&sheet, doubts.join(u'\n') + u"\n确定要这样促销吗？"_s, { .sign = Sign::Warning }))
+        throw Refused();
+}
+
 // What the head says counts for each line, whatever stands in it.
 void checkScheme(WorkSheet &sheet, const PromotionKind &scheme)
 {
@@ -58,6 +82,7 @@ void checkScheme(WorkSheet &sheet, const PromotionKind &scheme)
     }
     if (scheme.mayBeFree && !scheme.isReward)
         checkPresents(sheet);
+    checkDoubts(sheet);
 }
 
 void takeKept(WorkSheet &sheet, const PromotionKind &scheme)

@@ -201,7 +201,7 @@ private slots:
             const Answer sure(u"确定保存促销方案吗？"_s, u"Tab, Return"_s), done(u"促销方案保存成功"_s);
             command(u"保存促销方案"_s);
         }
-        desk.run(u"update spkfk set lshj = 33 where spbh = '01020003'"_s);
+        desk.run(u"update spkfk set lshj = 11 where spbh = '01020003'"_s);
         WorkSheet *const sheet = turnTo(*hall, u"买赠"_s);
         {
             const Answer chosen(u"提取促销方案"_s), done(u"促销方案提取完成"_s), saved(u"促销单保存完成"_s);
@@ -210,7 +210,7 @@ private slots:
         }
         QCOMPARE(value(u"select concat_ws(' ', cxfamch, spbh, cxjg, cxshl, zengpshl, lshj) "
                        "from cuxfamx where youxj = 3 order by cxfabh desc limit 1"_s),
-            u"买赠促销 01020003 6 5 3 33"_s);
+            u"买赠促销 01020003 6 5 3 11"_s);
     }
 
     // The manager corrects in the list of all what the till then asks for.

@@ -191,7 +191,9 @@ private slots:
             press(u"F3"_s);
             scan(u"6WWW00001"_s);
         } else {
+            shop.database().run(u"alter table cuxfamx disable trigger keep_offer"_s); // an older one
             offer(kind, u"01020003"_s, terms);
+            shop.database().run(u"alter table cuxfamx enable trigger keep_offer"_s);
             scan(u"01020003"_s);
         }
         scan(u"01020003"_s);
