@@ -83,6 +83,14 @@ void DeviceStrip::addScanBox(QHBoxLayout &all, const Dataset &lines)
     all.addSpacing(look::fieldGap);
 }
 
+bool DeviceStrip::knows(const QString &code) const { return m_code && code.startsWith(u"(01)"); }
+
+void DeviceStrip::scan(const QString &code)
+{
+    m_code->setText(code);
+    scan();
+}
+
 void DeviceStrip::scan()
 {
     m_isHalf = false; // a refused code goes altogether: nothing of it may get into the next one

@@ -14,6 +14,10 @@ class DeviceStrip : public QWidget
 public:
     DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk);
 
+    // Codes that were scanned elsewhere in the window.
+    bool knows(const QString &code) const;
+    void scan(const QString &code);
+
 private:
     void addScanBox(QHBoxLayout &all, const Dataset &lines);
     void scan();

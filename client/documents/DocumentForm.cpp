@@ -83,13 +83,15 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     makeLines();
     makePopupMenu();
     setContent(m_grid);
-    takeGoodsScans(
-        this, session, [this](const QString &code) { addScanned(code); },
-        [this] {
-            return m_document.lines().has(u"spbh") && m_definition.mayAppend() && m_document.reversed.isEmpty();
-        });
+    DeviceStrip *devices = nullptr;
     if (DeviceScan::isUsed(m_document))
-        add(new DeviceStrip(m_document, m_lineEntry, m_clerk));
+        add(devices = new DeviceStrip(m_document, m_lineEntry, m_clerk));
+    const auto isDevice = [devices](const QString &code) { return devices && devices->knows(code); };
+    takeGoodsScans(
+        this, session,
+        [this, devices, isDevice](const QString &code) { isDevice(code) ? devices->scan(code) : addScanned(code); },
+        [this] { return m_document.lines().has(u"spbh") && m_definition.mayAppend() && m_document.reversed.isEmpty(); },
+        isDevice);
     add(m_totals = new TotalsPanel(shownTotals(m_session, m_definition)));
     m_document.onTotals = [this] { m_totals->show(m_document.totals()); };
     m_document.onTotals();

@@ -21,9 +21,11 @@ static QString nameOf(Session &session, const QString &code)
 }
 
 void takeGoodsScans(QWidget *window, Session &session, const std::function<void(const QString &barcode)> &add,
-    const std::function<bool()> &mayAdd)
+    const std::function<bool()> &mayAdd, const std::function<bool(const QString &code)> &knows)
 {
-    takeKnownScans(window, add, [&session, mayAdd](const QString &code) {
+    takeKnownScans(window, add, [&session, mayAdd, knows](const QString &code) {
+        if (knows && knows(code))
+            return true;
         return mayAdd()
             && !session.database()
                     .run(u"select from spkfk where sptm = :code limit 1"_s, { { u"code"_s, code } })

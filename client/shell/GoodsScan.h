@@ -11,6 +11,7 @@ void nameCodes(QWidget *window, Session &session);
 bool isCard(Session &session, const QString &code); // or a member's telephone
 bool isArticle(Session &session, const QString &code); // and nobody's card
 
-// In this window a scanned article belongs to the lines, whatever has the focus: a remark, a quantity, a button.
+// In this window a scanned article belongs to the lines, whatever has the focus: a remark, a quantity, a button. So
+// does what else it `knows`.
 void takeGoodsScans(QWidget *window, Session &session, const std::function<void(const QString &barcode)> &add,
-    const std::function<bool()> &mayAdd);
+    const std::function<bool()> &mayAdd, const std::function<bool(const QString &code)> &knows = {});

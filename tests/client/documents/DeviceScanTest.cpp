@@ -286,8 +286,15 @@ private slots:
         QTest::mouseClick(box, Qt::LeftButton, {}, { 30, 5 }); // nor half a code, wherever somebody clicks
         type(u"(01)06901234567892(17)981231(10)A(21)2"_s);
         press(u"Return"_s);
-        QCOMPARE(lines.count(), 2);
+        QCOMPARE(counted(lines), u"1/1 A/1 2098-12-31, 1/1 A/2 2098-12-31"_s);
         picture(&form, u"devices"_s);
+
+        auto *const remark = form.findChild<QLineEdit *>(u"beizhu"_s); // the next one belongs to the lines, too
+        remark->setFocus();
+        type(u"(01)06901234567892(17)981231(10)A(21)3"_s);
+        press(u"Return"_s);
+        QTRY_COMPARE(lines.count(), 3);
+        QCOMPARE(remark->text(), QString());
 
         lines.set(u"shl", 3);
         lines.post();
