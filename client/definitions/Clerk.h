@@ -14,6 +14,7 @@ struct PickList
     QString layout; // under which its columns are kept
     bool several = false;
     std::function<void(const Values &row)> check = {}; // may throw Refused; then the list stays open
+    std::function<bool(const Values &row)> offers = {}; // the others aren't shown
 };
 
 // The person at a window, as the rules behind it see her: the window asks with boxes and lists, a test answers by

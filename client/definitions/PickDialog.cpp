@@ -31,6 +31,8 @@ QList<Values> pickFromList(
 {
     Dataset offered(session.database());
     offered.open(rows);
+    if (list.offers)
+        offered.setFilter([&](int row) { return list.offers(rows[row].values()); });
     const KeptLayout layout{ KeptLayout::OwnColumns, list.layout };
     QList<GridColumn> columns = layoutColumns(session, layout, &offered);
     for (GridColumn &column : columns) {

@@ -33,18 +33,14 @@ GoodsChoice::GoodsChoice(OpenDocument &document, Clerk &clerk)
 bool GoodsChoice::choose(
     const Scheme &scheme, const Rows &rows, const QString &column, bool several, const Meant &isMeant)
 {
-    const auto mayTake = [this, column, isMeant, partners = partner(column)](const Values &row) {
-        if (isMeant && !isMeant(row))
-            throw Refused(u"扫描的不是这一行的商品批次，请重新选择！"_s);
-        check(row, column, partners);
-    };
-    const QList<Values> chosen
-        = m_clerk.choose({ .name = several ? u"Tdj_SelectDBGridEhColumn_Muti"_s : u"Tdj_SelectDBGridEhColumn"_s,
-                             .scheme = scheme,
-                             .layout = m_kind.type + u'_' + scheme.code + u"_zhong"_s,
-                             .several = several,
-                             .check = mayTake },
-            rows);
+    const QList<Values> chosen = m_clerk.choose(
+        { .name = several ? u"Tdj_SelectDBGridEhColumn_Muti"_s : u"Tdj_SelectDBGridEhColumn"_s,
+            .scheme = scheme,
+            .layout = m_kind.type + u'_' + scheme.code + u"_zhong"_s,
+            .several = several,
+            .check = [this, column, partners = partner(column)](const Values &row) { check(row, column, partners); },
+            .offers = isMeant },
+        rows);
     if (chosen.isEmpty())
         return false;
     if (several)

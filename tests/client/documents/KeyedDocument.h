@@ -33,7 +33,7 @@ public:
             return chosen;
         }
         for (const Rows::Row row : rows) {
-            if (suits && !suits(row))
+            if ((suits && !suits(row)) || (list.offers && !list.offers(row.values())))
                 continue;
             try {
                 if (list.check)
