@@ -303,8 +303,20 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
 bool LineEntry::beginScanned(const QString &goods, const QString &batch)
 {
     const auto [scheme, rows] = find(m_document.definition().line(u"spbh"_s).text(u"onexitfunc"), goods, noText);
+    const auto isScanned = [&](const QVariant &code, const QVariant &number) {
+        return isSame(code, goods) && (batch.isEmpty() || isSame(number, batch));
+    };
+    QStringList purchases{ QString() };
+    for (const Rows::Row row : rows)
+        purchases += row.text(u"xgRowGuid");
+    for (int row = 0; row < m_lines.count(); ++row)
+        if (isScanned(m_lines.textAt(row, u"spbh"), m_lines.textAt(row, u"pihao"))
+            && !purchases.contains(m_lines.textAt(row, u"xgRowGuid"))) {
+            m_lines.moveTo(row); // from another paper, which says how many there are
+            return true;
+        }
     const auto isMeant = [&](const Values &row) {
-        return isSame(row.value(u"spbh"), goods) && (batch.isEmpty() || isSame(row.value(u"pihao"), batch))
+        return isScanned(row.value(u"spbh"), row.value(u"pihao"))
             && row.value(row.contains(u"yshl") ? u"yshl" : u"kcshl").toDouble() > taken(keysOf(row));
     };
     QList<Values> left;

@@ -152,13 +152,13 @@ private slots:
             KeyedDocument keyed(session, type);
             begin(keyed);
             key(keyed, goods, more);
-            keyed.save();
+            return keyed.save();
         };
         for (int receipt = 0; receipt < 2; ++receipt)
             trade(u"120"_s,
-                { { u"pihao"_s, u"26042"_s }, { u"baozhiqi"_s, u"260101"_s }, { u"sxrq"_s, u"981231"_s },
-                    { u"hshj"_s, u"20.25"_s } });
-        trade(u"220"_s, { { u"hshj"_s, u"25"_s } });
+                { { u"shl"_s, u"2"_s }, { u"pihao"_s, u"26042"_s }, { u"baozhiqi"_s, u"260101"_s },
+                    { u"sxrq"_s, u"981231"_s }, { u"hshj"_s, u"20.25"_s } });
+        trade(u"220"_s, { { u"shl"_s, u"2"_s }, { u"hshj"_s, u"25"_s } });
 
         for (const auto &[type, price] : { std::pair(u"120"_s, 0.0), { u"121"_s, 20.25 }, { u"123"_s, 20.25 },
                  { u"212"_s, 25.0 }, { u"220"_s, 25.0 }, { u"221"_s, 25.0 }, { u"223"_s, 25.0 } }) {
@@ -198,9 +198,19 @@ private slots:
         }
 
         KeyedDocument back(session, u"223"_s), other(session, u"223"_s), sale(session, u"220"_s);
+        const QString slip = trade(u"221"_s, {});
         begin(back);
         scan(back, { udi });
         QVERIFY_THROWS_EXCEPTION(Refused, scan(back, { udi }));
+        QCOMPARE(counted(back.document.lines()), u"1/1 26042 2098-12-31"_s);
+        const Values source
+            = run(u"select djbh as xgdjbh, dj_sn as recnum, RowGuid as xgRowGuid from jxdjmx where djbh = :slip"_s,
+                { { u"slip"_s, slip } })
+                  .first()
+                  .values();
+        back.document.lines().set(source);
+        back.document.lines().post();
+        QVERIFY_THROWS_EXCEPTION(Refused, scan(back, { udi })); // the slip has only one
         QCOMPARE(counted(back.document.lines()), u"1/1 26042 2098-12-31"_s);
         back.save();
         begin(other, u"01020001"_s);
