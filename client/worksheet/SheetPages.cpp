@@ -1,5 +1,8 @@
 #include "client/worksheet/SheetPages.h"
 
+#include "client/worksheet/WorkSheet.h"
+#include "platform/widgets/Guard.h"
+
 #include <QCloseEvent>
 #include <QCoreApplication>
 
@@ -15,12 +18,24 @@ SheetPages::SheetPages()
         Qt::QueuedConnection);
 }
 
+// None drops its lines before the last one may be left.
 void SheetPages::closeEvent(QCloseEvent *event)
 {
+    QList<WorkSheet *> sheets;
     for (int page = 0; page < m_pages->count() && event->isAccepted(); ++page) {
         m_pages->setCurrentIndex(page); // it may have a question
+        if (auto *const sheet = dynamic_cast<WorkSheet *>(m_pages->widget(page))) {
+            sheets += sheet;
+            event->setAccepted(sheet->mayLeave());
+            continue;
+        }
         QCloseEvent asked;
         QCoreApplication::sendEvent(m_pages->widget(page), &asked);
         event->setAccepted(asked.isAccepted());
     }
+    if (event->isAccepted())
+        event->setAccepted(guarded(this, [&] {
+            for (WorkSheet *const sheet : std::as_const(sheets))
+                sheet->drop();
+        }));
 }

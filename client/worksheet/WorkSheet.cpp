@@ -517,24 +517,35 @@ void WorkSheet::dateHead(const QString &since)
 
 bool WorkSheet::mayDrop()
 {
-    m_lines.settle();
-    reload(); // also what a finder hides
-    const bool mayGo = m_hasChanged && !m_lines.isEmpty()
-        ? ask(this, u"%1还有%2行没有保存，确定要放弃吗？"_s.arg(m_kind.title).arg(m_lines.count()))
-        : !hasTypedHead() || mayLoseTyped(this);
-    if (!mayGo)
-        return false;
+    m_isGivenUp = mayLose();
+    drop();
+    return m_isGivenUp;
+}
+
+void WorkSheet::drop()
+{
+    if (!m_isGivenUp)
+        return;
     clear();
     markStored();
     reload();
-    return true;
+}
+
+bool WorkSheet::mayLose()
+{
+    m_lines.settle();
+    reload(); // also what a finder hides
+    return m_hasChanged && !m_lines.isEmpty()
+        ? ask(this, u"%1还有%2行没有保存，确定要放弃吗？"_s.arg(m_kind.title).arg(m_lines.count()))
+        : !hasTypedHead() || mayLoseTyped(this);
 }
 
 // What closing does to the lines.
 void WorkSheet::finish()
 {
     if (m_kind.closing == Closing::Drops) {
-        if (!mayDrop())
+        m_isGivenUp = mayLose();
+        if (!m_isGivenUp)
             throw Refused();
         return;
     }
@@ -550,13 +561,19 @@ void WorkSheet::finish()
         save(false);
 }
 
-void WorkSheet::closeEvent(QCloseEvent *event)
+bool WorkSheet::mayLeave()
 {
-    event->setAccepted(mayClose(this, [this] {
+    m_isGivenUp = false;
+    return mayClose(this, [this] {
         finish();
         if (m_kind.beforeLeave)
             m_kind.beforeLeave(*this);
-    }));
+    });
+}
+
+void WorkSheet::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mayLeave() && guarded(this, [this] { drop(); }));
 }
 
 // --- finding and adding ---

@@ -47,6 +47,8 @@ public:
     void save(bool staysOpen = true);
     // Asks before lines or a typed head are lost that nobody has saved, and drops them.
     bool mayDrop();
+    bool mayLeave(); // the same when it is closed; nothing goes before drop()
+    void drop();
 
 protected:
     void closeEvent(QCloseEvent *event) override;
@@ -60,6 +62,7 @@ private:
     bool takeAbandoned();
     void start();
     void finish();
+    bool mayLose();
     void keepHead();
     void storeHead();
     bool hasTypedHead();
@@ -96,5 +99,6 @@ private:
     bool m_hasChanged = false; // since it was opened
     QString m_day; // of the head
     bool m_isSearched = false; // a finder hides some
+    bool m_isGivenUp = false; // what is dropped when it closes
     bool m_hasLookedUp = false;
 };

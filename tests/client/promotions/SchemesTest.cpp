@@ -180,6 +180,31 @@ private slots:
         payCash();
     }
 
+    // Who gives up one page and then stays for another has both.
+    void staysForAnotherPage()
+    {
+        const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
+        QList<WorkSheet *> sheets;
+        for (const QString &page : { u"捆绑"_s, u"买多逢偶数半价"_s }) {
+            sheets += turnTo(*hall, page);
+            sheets.last()->setFocus();
+            for (const QString &text : { u"组合"_s, u"01040009"_s })
+                scan(text);
+        }
+        const Answer first(u"捆绑还有1行没有保存"_s, u"Y"_s);
+        {
+            const Answer second(u"买多逢偶数半价还有1行没有保存"_s, u"N"_s);
+            QVERIFY(!hall->close());
+        }
+        for (WorkSheet *const sheet : std::as_const(sheets)) {
+            sheet->reload();
+            QCOMPARE(sheet->lines().count(), 1);
+        }
+        const Answer again(u"捆绑还有1行没有保存"_s, u"Y"_s), second(u"买多逢偶数半价还有1行没有保存"_s, u"Y"_s);
+        QVERIFY(hall->close());
+        QCOMPARE(value(u"select count(*) from temp_cuxfamx"_s), u"0"_s);
+    }
+
     // Kept once, a promotion is made again from it: as it was, beside today's list prices.
     void madeAgain()
     {
