@@ -116,6 +116,7 @@ WorkSheetKind dailyLimits(Session &session)
                 limit(sheet, u"限购数量填写有误请重新填写"_s);
                 sheet.lines().set(sheet.head().values());
             },
+        .onTyped = confirmPrice,
         .beforeLine =
             [](WorkSheet &sheet) {
                 if (sheet.lines().number(u"cxjg") == 0)

@@ -39,6 +39,7 @@ WorkSheetKind limitsPerDays(Session &session)
             [runs](WorkSheet &sheet, const QString &column) {
                 if (column == u"cxts")
                     runs(sheet);
+                confirmPrice(sheet, column);
             },
         .commands = [](WorkSheet &) -> QList<Command> {
             return { { .caption = u"保存"_s, .name = u"save"_s, .shortcut = QKeySequence::Save, .isMain = true },

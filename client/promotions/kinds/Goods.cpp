@@ -1,6 +1,9 @@
 #include "client/promotions/kinds/Goods.h"
 
+#include "client/shell/Session.h"
+#include "client/worksheet/WorkSheet.h"
 #include "platform/data/Statement.h"
+#include "platform/widgets/Message.h"
 #include "platform/widgets/TypedDate.h"
 
 using namespace Qt::StringLiterals;
@@ -22,6 +25,19 @@ RowReader promotedGoods(Session &session, const GoodsSearch &search)
         known.set(u"part"_s, likePart(known.value(u"typed").toString()));
         return rows(known);
     };
+}
+
+void confirmPrice(WorkSheet &sheet, const QString &column)
+{
+    if (column != u"cxjg")
+        return;
+    const Rows found = sheet.session().database().run(uR"(
+        select doubtful_offer(jsonb_populate_record(null::cuxfamx,
+            jsonb_build_object('youxj', 1, 'spid', cast(:spid as text), 'cxjg', cast(:cxjg as numeric)))) as doubt)"_s,
+        sheet.lines().values());
+    const QString doubt = found.first().text(u"doubt");
+    if (!doubt.isEmpty() && !ask(&sheet, doubt + u"，确定吗？"_s, { .sign = Sign::Warning }))
+        throw Refused();
 }
 
 void checkOffer(Dataset &line)

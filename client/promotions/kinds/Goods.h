@@ -14,6 +14,9 @@ struct GoodsSearch
 
 RowReader promotedGoods(Session &session, const GoodsSearch &search = {});
 
+// After a member's low price has been typed: one that is hardly meant is asked about.
+void confirmPrice(WorkSheet &sheet, const QString &column);
+
 // Before a line is stored: no price below zero, a period that ends after it begins, and its days in the form in which
 // the till compares them.
 void checkOffer(Dataset &line);

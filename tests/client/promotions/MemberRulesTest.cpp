@@ -127,6 +127,10 @@ private slots:
             press(u"Alt+F"_s);
             scan(code);
             press(u"Return"_s); // one a day
+            {
+                const Answer mistyped(u"的促销价 2.6 元不到零售价"_s, u"N"_s);
+                scan(u"2.6"_s);
+            }
             scan(u"26"_s);
         }
         QCOMPARE(
