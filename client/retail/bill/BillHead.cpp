@@ -298,8 +298,9 @@ bool BillHead::isPrescribed(const QString &article, double quantity)
     m_prescribed.clear();
     for (const Rows goods = m_session.database().run(uR"(
             select spid, sum(shl) as shl from GSP_ChuFang_mx where djbh = :number group by spid
-            union all select '', 0 where not exists (select from GSP_ChuFang_hz where djbh = :number))"_s,
-             { { u"number"_s, number } });
+            union all select '', 0 where not exists (select from GSP_ChuFang_hz where djbh = :number)
+                and (:blocks = '否' or is_prescribed(:number, '', 0)))"_s, // the clinic keeps its case with the slip
+             { { u"number"_s, number }, { u"blocks"_s, m_settings.blocksPrescription ? u"是"_s : u"否"_s } });
          const Rows::Row each : goods)
         m_prescribed[each.text(u"spid")] = each.number(u"shl");
     return isNamed();

@@ -3,6 +3,7 @@
 #include "client/basedata/MemberCards.h"
 #include "client/basedata/RecordDialog.h"
 #include "client/cards/MemberCard.h"
+#include "client/retail/screen/BillCommands.h"
 #include "client/retail/slips/SlipStation.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/GridLayouts.h"
@@ -97,14 +98,14 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
     , m_case(new FieldForm(caseFields, FieldForm::Head))
 {
     BillScreenKind kind = prescriptions();
-    kind.finish = [this, handOver = kind.finish](BillScreen &bill) {
+    kind.finish = [this](BillScreen &bill) {
         patient().collect(); // her card may still be being typed
         const Dataset &head = bill.head().row();
         if (head.text(u"chfdjbh").isEmpty() // a prescription was taken off again, or the bill is somebody else's
             && head.text(u"CardCode") == m_card.value(u"CardCode").toString())
             writeHead();
         bill.store();
-        return handOver(bill);
+        return handOverSlip(bill, missingCase());
     };
     for (BillCommand &command : kind.commands) // the card stands at the left
         if (command.name == u"Action_hyk" || command.name == u"act_Chang_hyk")
@@ -119,8 +120,10 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
                     warnOfAnother();
             };
     kind.onNext = [this](BillScreen &) {
-        if (m_billed == patient().text(u"chfdjbh"))
+        if (m_billed == patient().text(u"chfdjbh")) {
             m_owner = m_card.value(u"CardCode").toString();
+            m_hasLeft = true;
+        }
         writeHead(); // one case may take several
     };
     kind.close = [this] { close(); };
@@ -278,9 +281,12 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
 {
     m_prescription->catchUp(); // the patient before may have left
     const QString code = card.value(u"CardCode").toString(), before = m_card.value(u"CardCode").toString();
+    const Dataset &head = m_prescription->head().row();
+    const bool isNamed = before.isEmpty() && !m_prescription->lines().rows().isEmpty()
+        && head.text(u"chfdjbh") == patient().text(u"chfdjbh"); // the goods were for nobody yet
     const bool isOfAnother = m_case->fields().hasChanges()
         ? !before.isEmpty() && before != code // written without a patient, it is hers
-        : m_owner.value_or(code) != code;
+        : m_owner.value_or(code) != code && (m_hasLeft || !isNamed);
     if (isOfAnother && !beginCase()) {
         showPatient();
         return false;
@@ -289,8 +295,8 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
     showPatient();
     readHistory(code);
     m_prescription->lines().dropUnfinished();
-    if (prescribesForAnother()) {
-        if (code.isEmpty() || m_prescription->head().row().text(u"CardCode") != code)
+    if (!isNamed && prescribesForAnother()) {
+        if (code.isEmpty() || head.text(u"CardCode") != code)
             warnOfAnother();
         return true;
     }
@@ -386,6 +392,7 @@ bool TFrmClinicDiagnose::beginCase()
         return false;
     patient().setText(u"chfdjbh", nextNumber(m_session, u"CHF"_s));
     m_owner.reset();
+    m_hasLeft = false;
     for (Field *const field : m_case->fields().fields())
         field->setText({});
     m_case->fields().setValues({ { u"FaBingShiJian"_s, m_session.today() }, { u"LiaoXiao"_s, u"治愈"_s },
@@ -412,6 +419,11 @@ void TFrmClinicDiagnose::copyCase()
 void TFrmClinicDiagnose::saveCase()
 {
     patient().collect();
+    tell(this, storeCase().first().text(u"strresult"), Sign::Info);
+}
+
+Rows TFrmClinicDiagnose::storeCase()
+{
     m_case->fields().collect();
     Values written = m_session.context();
     written.set(m_case->fields().values());
@@ -419,7 +431,60 @@ void TFrmClinicDiagnose::saveCase()
     const Rows answer = m_session.database().callDeclared(u"SPClinic_CasesSave"_s, written);
     m_case->fields().setStored();
     m_owner = patient().text(u"CardCode");
-    tell(this, answer.first().text(u"strresult"), Sign::Info);
+    return answer;
+}
+
+// Drugs on prescription leave with a case that names patient and doctor. Asks for what is missing, and answers how to
+// keep the case.
+std::function<void()> TFrmClinicDiagnose::missingCase()
+{
+    const Query drugs = unprescribed(m_prescription->head().serial());
+    const Rows missing = m_session.database().run(drugs.sql, drugs.values);
+    if (missing.isEmpty() || !missing.first().text(u"number").isEmpty()) // the cashier compares a written one
+        return [] {};
+    requirePatient(missing.first().text(u"goods"));
+    Dataset &head = m_prescription->head().row();
+    if (head.text(u"CardCode") == m_card.value(u"CardCode").toString()) {
+        m_case->fields().collect();
+        if (m_case->fields().text(u"ShenHeRen").isEmpty()) {
+            m_pages->setCurrentIndex(1);
+            m_case->fields().focus(*m_case->fields().field(u"ShenHeRen"));
+            throw Refused(u"处方药必须由医生开方，请填写病例的审核人"_s);
+        }
+        writeHead();
+        m_prescription->store();
+        return [this] { storeCase(); };
+    }
+    if (head.text(u"chfdjbh").isEmpty()) { // from the counter
+        head.set(u"chfdjbh", nextNumber(m_session, u"CHF"_s));
+        m_prescription->store();
+    }
+    Values written = m_session.context();
+    written.set({ { u"number"_s, head.text(u"chfdjbh") }, { u"card"_s, head.text(u"CardCode") },
+        { u"doctor"_s, m_session.user().name }, { u"day"_s, m_session.today() } });
+    return [this, written] { // her goods have waited, and somebody else stands at the left
+        m_session.database().run(uR"(
+            insert into Clinic_PatientcaseHistory_Master (chfdjbh, CardCode, ShenHeRen, FaBingShiJian, username, fdbs)
+            values (:number, :card, :doctor, :day, :doctor, :fdbs)
+            on conflict (chfdjbh) do update set (CardCode, ShenHeRen) = (excluded.CardCode, excluded.ShenHeRen))"_s,
+            written);
+    };
+}
+
+void TFrmClinicDiagnose::requirePatient(const QString &goods)
+{
+    if (!m_prescription->head().row().text(u"CardCode").isEmpty())
+        return;
+    if (m_card.isEmpty()) {
+        patient().focus(*patient().field(u"CardCode"));
+        throw Refused(u"会员卡号不允许为空，请先建卡再开处方！\n处方药要有病人："_s + goods);
+    }
+    if (!ask(this,
+            u"处方里有处方药，还没有病人：%1\n要开给左边的 %2（%3）吗？"_s.arg(
+                goods, m_card.value(u"CardName").toString().trimmed(), m_card.value(u"CardCode").toString().trimmed())))
+        throw Refused();
+    writeHead();
+    m_prescription->takeCard();
 }
 
 bool TFrmClinicDiagnose::mayLoseCase()

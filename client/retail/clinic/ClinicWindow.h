@@ -45,6 +45,9 @@ private:
     void startAnew(); // 新开单据
     void copyCase(); // from the history
     void saveCase();
+    Rows storeCase();
+    std::function<void()> missingCase();
+    void requirePatient(const QString &goods);
     void printCase(bool designs);
     bool mayLoseCase();
 
@@ -58,4 +61,5 @@ private:
     Values m_card; // of the patient; empty until one is found
     QString m_billed; // the number of the case as the prescription has it
     std::optional<QString> m_owner; // whose card that number belongs to, or nobody's, since something left under it
+    bool m_hasLeft = false; // something did
 };

@@ -338,7 +338,7 @@ Query unprescribed(const QString &serial)
     return { uR"(
         select goods_label(l.spid) as goods, (select p.djbh from GSP_ChuFang_hz p where p.djbh = m.chfdjbh) as number
         from tmp_pos_mxls l join tmp_pos_mast m using (lshh) join spkfk g using (spid)
-        where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(m.chfdjbh, l.spid,
+        where l.lshh = :lshh and l.shl > 0 and g.isno_pchfxs = '是' and not is_prescribed(m.chfdjbh, l.spid,
             (select sum(t.shl) from tmp_pos_mxls t where (t.lshh, t.spid) = (l.lshh, l.spid))) order by l.plh limit 1)"_s,
         { { u"lshh"_s, serial } } };
 }

@@ -12,7 +12,8 @@
 
 using namespace Qt::StringLiterals;
 
-TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(QWidget *at, Session &session, PayableBill &bill)
+TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
+    QWidget *at, Session &session, PayableBill &bill, const std::function<void()> &prepare)
     : Dialog(at, u"划价结账"_s)
     , m_amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"))
 {
@@ -38,6 +39,7 @@ TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(QWidget *at, Session &session, 
                 throw Refused();
             becomeNewSlip(session, bill);
         }
+        prepare();
         handOver(session, bill, m_amounts);
     });
     addCancel(u"取  消"_s);

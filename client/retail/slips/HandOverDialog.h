@@ -11,7 +11,7 @@ struct TillSettings;
 class TLs_Pos_huajia_ShouKuan : public Dialog
 {
 public:
-    TLs_Pos_huajia_ShouKuan(QWidget *at, Session &session, PayableBill &bill);
+    TLs_Pos_huajia_ShouKuan(QWidget *at, Session &session, PayableBill &bill, const std::function<void()> &prepare);
 
     const Tenders &amounts() const { return m_amounts; }
 

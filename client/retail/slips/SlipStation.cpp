@@ -9,20 +9,16 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-std::optional<QStringList> handOverSlip(BillScreen &station)
+std::optional<QStringList> handOverSlip(BillScreen &station, const std::function<void()> &prepare)
 {
     PayableBill bill(station.session().database(), station.head().serial());
-    TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), bill);
+    TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), bill, prepare);
     if (dialog.exec() != QDialog::Accepted)
         return {};
     const Tenders &amounts = dialog.amounts();
     return QStringList{ asMoney(amounts.sum()), asMoney(amounts.roundOff()), asMoney(amounts.paid()),
         bill.head.text(u"xiaoph") };
 }
-
-} // namespace
 
 BillScreenKind slipScreen(const QString &function)
 {
@@ -36,7 +32,7 @@ BillScreenKind slipScreen(const QString &function)
                 { u"提取常用组合"_s, u"TBItem6"_s, {}, addCombination } },
         .keys = { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"act_ZhengDanZheKou"_s,
             u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"TBItem8"_s, u"act_Delete_one_mxsp"_s },
-        .finish = handOverSlip,
+        .finish = [](BillScreen &station) { return handOverSlip(station); },
         .results = { u"应收金额:"_s, u"抹零:"_s, u"实收金额:"_s, u"小票号:"_s } };
 }
 

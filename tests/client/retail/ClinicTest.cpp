@@ -269,6 +269,79 @@ private slots:
         clinic.reset();
     }
 
+    // Drugs on prescription leave with a case of their patient, also those that have waited while somebody else came.
+    void caseOfDrugs()
+    {
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        shop.database().run(u"delete from tmp_pos_mast_hj"_s);
+        Answer prints(u"零售打印提示"_s, u"Esc"_s);
+        prints.isForAll = true;
+        const auto handOver = [] {
+            const Answer handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+        };
+        const auto find = [&](const QString &card) {
+            clinic->setFocus();
+            press(u"Ctrl+A"_s);
+            type(card);
+            press(u"Return"_s);
+        };
+        const QString cases = u"select string_agg(concat_ws(' ', s.CardCode, c.CardCode, c.ShenHeRen <> ''), ', ' "
+                              "order by s.xiaoph) from tmp_pos_mast_hj s "
+                              "left join Clinic_PatientcaseHistory_Master c using (chfdjbh)"_s;
+        press(u"Tab"_s);
+        scan(u"01020011"_s); // anybody may have this
+        handOver();
+        scan(u"01010001"_s);
+        {
+            const Answer whose(u"会员卡号不允许为空"_s);
+            press(u"F12"_s);
+        }
+        {
+            const Answer anew(u"请问是否刷新会员价"_s), done(u"价格刷新完成"_s);
+            type(u"6WWW00001"_s); // where it is asked for
+            press(u"Return"_s);
+        }
+        clinic->findChild<QWidget *>(u"ShenHeRen"_s)->setProperty("text", QString());
+        {
+            const Answer who(u"请填写病例的审核人"_s);
+            press(u"F12"_s);
+        }
+        type(u"李医师"_s);
+        clinic->findChild<QTabWidget *>()->setCurrentIndex(0);
+        handOver();
+        QCOMPARE(value(cases), u", 6WWW00001 6WWW00001 t"_s);
+
+        find(u"6WWW00002"_s);
+        scan(u"01010001"_s);
+        {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+        }
+        find(u"6WWW00001"_s);
+        {
+            const Answer list(u"零售挂账单提取"_s), whose(u"处方里是另一位顾客李国华的商品"_s);
+            press(u"F10"_s);
+            QTest::qWait(20);
+        }
+        handOver();
+        QCOMPARE(value(cases), u", 6WWW00001 6WWW00001 t, 6WWW00002 6WWW00002 t"_s);
+        clinic.reset();
+
+        shop.database().run(
+            u"update Clinic_PatientcaseHistory_Master set ShenHeRen = '' where CardCode = '6WWW00002'"_s);
+        TLs_huajia_jiesuan cashier(session);
+        cashier.show();
+        QVERIFY(QTest::qWaitForWindowActive(&cashier));
+        cashier.setFocus();
+        type(value(u"select right(xiaoph, 4) from tmp_pos_mast_hj where CardCode = '6WWW00002'"_s));
+        press(u"Return"_s);
+        const Answer stopped(u"此处方药必须凭医师处方购买"_s), list(u"处方药录入"_s, u"Esc"_s);
+        press(u"Return"_s);
+    }
+
     // What was written for one patient is neither lost nor stored for the next one.
     void caseNotStored()
     {
