@@ -8,6 +8,7 @@
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 
 using namespace Qt::StringLiterals;
@@ -21,6 +22,21 @@ void handOver(Session &session, PayableBill &bill, const Tenders &amounts)
                 { u"moling"_s, amounts.roundOff() }, { u"zhkje"_s, rounded(amounts.listed() - amounts.paid()) } }) } });
     bill.head.set(u"xiaoph", session.database().callDeclared(u"hand_over_slip"_s, slip).first().value(0));
     bill.head.post();
+}
+
+// The customer may have them in his bag: a gift whose offer has ended, say.
+static QString goneFrom(const Rows &slip, const Dataset &bill)
+{
+    QMap<QString, double> gone; // pieces, by name
+    for (const Rows::Row line : slip)
+        gone[line.text(u"spmch")] += line.number(u"shl");
+    for (int row = 0; row < bill.count(); ++row)
+        gone[bill.textAt(row, u"spmch")] -= bill.valueAt(row, u"shl").toDouble();
+    QString text;
+    for (const auto &[name, pieces] : gone.asKeyValueRange())
+        if (rounded(pieces) > 0)
+            text += u"\n不再包括：%1 × %2"_s.arg(name, formatted(pieces));
+    return text;
 }
 
 QString takeSlip(Session &session, const TillSettings &settings, const QString &slip, Counter &counter)
@@ -37,7 +53,7 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
     try {
         lines.settlePrices();
     } catch (const Refused &changed) {
-        counter.warn(changed.text);
+        counter.warn(changed.text + goneFrom(goods, lines.rows()));
     }
     return head.serial();
 }

@@ -180,6 +180,7 @@ void TLs_huajia_jiesuan::find()
             throw Refused(u"商品 %1 没有录入：这里只结算划价单，请在“零售POS收款”里扫描。"_s.arg(typed));
         if (found.heads.isEmpty())
             checkNotStopped(typed);
+        readSlips(); // the list may have shown it
         throw Refused(found.heads.isEmpty() ? u"没找到单子，请检查输入单号是否正确！"_s
                                             : u"找到多个单子，请检查输入单号是否正确！"_s);
     }
@@ -203,12 +204,16 @@ void TLs_huajia_jiesuan::findChosen()
 void TLs_huajia_jiesuan::showFound(const Slips &found)
 {
     m_found = found.heads.first().values();
-    const double listed = m_found.value(u"ysje").toDouble(), paid = m_found.value(u"sshje").toDouble();
     m_number->setText(m_found.value(u"xiaoph").toString());
+    showSums(m_found.value(u"ysje").toDouble(), m_found.value(u"sshje").toDouble());
+    showLines(m_number->text(), found.lines);
+}
+
+void TLs_huajia_jiesuan::showSums(double listed, double paid)
+{
     m_listed->setText(asMoney(listed));
     m_paid->setText(asMoney(paid));
     m_discount->setText(asMoney(listed - paid));
-    showLines(m_number->text(), found.lines);
 }
 
 void TLs_huajia_jiesuan::settle()
@@ -236,14 +241,18 @@ void TLs_huajia_jiesuan::settle()
         refresh();
         throw;
     }
-    PayableBill bill(m_session.database(), serial, { unprescribed(serial) });
+    const Query lines{ u"select * from tmp_pos_mxls where lshh = :lshh order by plh"_s, { { u"lshh"_s, serial } } };
+    PayableBill bill(m_session.database(), serial, { unprescribed(serial), lines });
     bill.function = slipFunction;
+    showSums(bill.sum(u"ysje"), bill.sum(u"sshje")); // what it costs now
+    m_lines.open(lines, bill.answers.last());
     if (m_settings.blocksPrescription)
         requirePrescription(this, m_session, bill, bill.answers.first());
     noteBill(m_session, u"零售划价单 %1 收款 %2 元"_s.arg(m_number->text(), m_paid->text()), serial);
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
         forgetBooking(m_session);
         m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, serial } }); // and its prescription is free
+        showSums(m_found.value(u"ysje").toDouble(), m_found.value(u"sshje").toDouble());
         refresh();
         return m_payments.look();
     }

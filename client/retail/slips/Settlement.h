@@ -33,6 +33,7 @@ private:
     void find();
     void findChosen();
     void showFound(const Slips &found);
+    void showSums(double listed, double paid);
     void settle();
     QList<Rows> refresh(const QList<Query> &also = {});
 

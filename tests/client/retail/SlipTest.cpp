@@ -135,6 +135,7 @@ private slots:
         cashier.emplace(shop);
         QVERIFY(other.tillId != readTillSettings(cashier->session, {}).tillId);
         const double before = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
+        const QString slip = value(u"select xiaoph from tmp_pos_mast_hj where sshje = 29.6"_s);
         settlement = std::make_unique<TLs_huajia_jiesuan>(cashier->session);
         settlement->resize(1170, 600);
         turnTo(*settlement);
@@ -161,6 +162,8 @@ private slots:
         }
         QCOMPARE(stock(u"01020001"_s), before - 1);
         QCOMPARE(book(u"现金"_s), inTheDrawer + 29.6);
+        QCOMPARE(
+            lastBill(session, other, u"810"_s).marks(), QStringList{ u"划价单号："_s + slip }); // the customer has it
     }
 
     // The next customer's number stands there without Enter: his goods are paid, not those found before.
