@@ -70,6 +70,8 @@ QStringList SoldBill::marks() const
         marks += u"【退货】"_s;
     if (const QString sale = lines.first().values().value(u"sale_xiaoph").toString(); !sale.isEmpty())
         marks += u"原小票号："_s + sale;
+    if (const QString slip = head.first().values().value(u"slip").toString(); !slip.isEmpty()) // the customer has it
+        marks += u"划价单号："_s + slip;
     if (!copied.isEmpty())
         marks += { u"【重复打印】"_s, copied };
     return marks;
@@ -132,7 +134,9 @@ QList<Query> receiptOf(BillPlace place, const QString &serial)
     const Tables tables = tablesOf(place);
     const Values bill{ { u"lshh"_s, serial } };
     return { { uR"(
-            select h.* from %1 m cross join lateral jsonb_populate_record(m, jsonb_build_object('shkje', m.shkje - ( -- nobody has given it yet
+            select h.*, (select s.xiaoph from pos_mast_hj s where s.lshh = nullif(m.lshh_hj, '') and m.djlx = '810') as slip,
+                (select c.jifen from Base_Info_Card c where c.CardID = m.cardid) as points
+            from %1 m cross join lateral jsonb_populate_record(m, jsonb_build_object('shkje', m.shkje - ( -- nobody has given it yet
                 select coalesce(sum(t.sshje), 0) from %2 t where (t.lshh, t.jsfsid) = (m.lshh, book_of('credit'))))) h
             where m.lshh = :lshh)"_s.arg(tables.head, tables.tenders),
                  bill },
@@ -230,6 +234,8 @@ void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inB
 {
     Values head = bill.head.first().values();
     head.set(u"shop"_s, settings.shopName);
+    if (const QString card = head.value(u"CardCode").toString(); !card.isEmpty())
+        head.set(u"member"_s, u"会员卡：%1 积分 %2"_s.arg(card, formatted(head.value(u"points").toDouble())));
     PrintPosReceipt(settings.folder, settings.lastReceipt(),
         { .head = RowSource::of(QList<Values>{ head }),
             .tenders = RowSource::of(bill.tenders),

@@ -35,12 +35,13 @@ const QList<TextFile> files{ { u"POSdevice.INI"_s, uR"([打印小票]
 '小票号：'+formatS('%s',[xiaoph])
 '时间：'+formatS('%s',[rq])+' '+formatS('%s',[ontime])
 '收银员：'+formatS('%s',[shky])
+formatS('%s',[member])
 '--------------------------------'
 )"_s },
     { u"商品明细.txt"_s, uR"(formatS('%s',[spmch])
 formatS('%-14s',[shpgg])+' 批号'+formatS('%s',[pihao])
 formatS('%s',[shengccj])
-formatN('%8g',[dj])+' x '+formatN('%4g',[shl])+formatS('%-4.4s',[dw])+formatN('%13.2f',[sshje])
+formatS('%8s',[dj])+' x '+formatN('%4g',[shl])+formatS('%-4.4s',[dw])+formatN('%13.2f',[sshje])
 )"_s },
     { u"付款方式分类汇总.txt"_s, uR"(formatS('%-16.16s',[jsfsmch])+formatN('%16.2f',[sshje])
 )"_s },
@@ -67,7 +68,7 @@ const QSet<QByteArray> written{ "12a0cba3", "16db9317", "174c7b31", "1835b726", 
     "428f97c7", "4b7e696b", "4c290c64", "4d67901c", "519f0dd1", "5d0847d2", "62be5d61", "73fd483d", "74d72172",
     "76f9c18a", "80b5813e", "8bd4dbb1", "a3c91f20", "a63fc1c7", "a7cfb227", "b5de56b5", "d0e9a1c1", "d4fc3e76",
     "d5b52992", "da356dfb", "dc14213e", "ed5257bc", "f4542a77", "f6dfb25b", "ff9a11ff", "b1cabdf0", "5212858f",
-    "55016a51", "055b7698", "87012405" };
+    "55016a51", "055b7698", "87012405", "72a41c95", "dd385014" };
 
 // Signs that mean something in a template can't stand in its texts.
 QString centred(QString name)

@@ -144,6 +144,8 @@ QString textOf(const QString &field, const Record &record)
 {
     if (field == u"cap_sshje")
         return MoneyToChineseCapital(record.number(u"sshje"));
+    if (field == u"dj")
+        return formatted(record.number(field), u"0.00##"_s);
     return field == u"shop" ? centred(record.text(field)) : record.text(field);
 }
 
@@ -192,6 +194,8 @@ QByteArray onceText(const QStringList &lines, const Record &record)
     QByteArray text;
     for (const QString &line : lines) {
         QString said = fromCodePage(lineText(line, record));
+        if (line.contains(u"[member]"_s) && said.trimmed().isEmpty()) // nobody's card
+            continue;
         const bool isReceived = said.contains(u"实收金额"_s) || said.contains(u"应付金额"_s);
         if (isReceived && isListed) // what the lines come to less than the price without any offer
             text += deduction(u"商品优惠"_s, rounded(record.number(u"ysje") - goods));
