@@ -45,6 +45,7 @@ public:
 
     const User &user() const { return m_user; }
     void setUser(const User &user); // a login reads all anew
+    void setTeam(const QString &team) { m_user.team = team; } // that she has chosen for today
     const Branch &branch() const { return remembered().branch; } // the own store
     const Branch &headOffice() const { return remembered().headOffice; }
 

@@ -516,8 +516,8 @@ bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
         dropCard(Next::Card);
     for (const Values::Value &each : *chosen)
         if (Field *const target = m_headFields->field(each.name)) {
-            target->setModified(false);
             m_head.row().set(each.name, each.value);
+            target->restate(m_head.row().text(each.name)); // it may be who stood there already
         }
     if (isCard(field))
         takeCard();

@@ -393,6 +393,8 @@ void BillScreen::putAway()
     if (m_lostAnswers != isHandedOut) { // else there is no bill
         m_head.forgetCustomer(); // others may fill the prescription
         m_head.store();
+        if (m_session.user().team.isEmpty()) // else she would choose it again at each return
+            m_session.setTeam(m_head.row().text(u"bzname"));
     }
     m_note.drop();
 }

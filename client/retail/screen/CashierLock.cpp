@@ -40,7 +40,7 @@ public:
             password->selectAll(); // what is typed next begins anew
             if (!passwordFits(session, { windowTitle(), session.user().loginName }, staff.first().text(u"pass"),
                     password->text()))
-                throw Refused(u"口令错误，请重新输入"_s);
+                throw Refused(u"口令错误，请重新输入\n这里要填 %1 登录时用的密码"_s.arg(session.user().loginName));
         });
         if (mayLeave)
             addCancel();
@@ -69,7 +69,8 @@ void lockTill(QWidget *at, Session &session)
 
 bool passwordTyped(QWidget *at, Session &session)
 {
-    return LockDialog(at, session, u"交班锁定"_s, u"请输入交班口令："_s, true).exec() == QDialog::Accepted;
+    return LockDialog(at, session, u"交班锁定"_s, u"请输入交班口令（您的登录密码）："_s, true).exec()
+        == QDialog::Accepted;
 }
 
 Leaving askHowToLeave(QWidget *at)

@@ -2,6 +2,7 @@
 #include "client/shell/Login.h"
 #include "client/shell/Report.h"
 #include "platform/data/CodePage.h"
+#include "platform/data/Format.h"
 #include "platform/reports/Printing.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -62,7 +63,9 @@ private slots:
         payCash(u"50"_s);
         QCOMPARE(till->findChild<QLabel *>(u"lbl_zhaol"_s)->text(), u"12.80"_s);
         const QString receipt = fromCodePage(readFile(printer).value());
-        QVERIFY2(receipt.contains(u"布洛芬缓释胶囊"_s) && receipt.contains(u"37.20"_s), qPrintable(receipt));
+        QVERIFY2(receipt.contains(u"布洛芬缓释胶囊"_s) && receipt.contains(u"16.80 x"_s) && receipt.contains(u"37.20"_s)
+                && !receipt.contains(u"会员卡"_s),
+            qPrintable(receipt));
         QCOMPARE(lines(), 0);
     }
 
@@ -190,6 +193,10 @@ private slots:
         QCOMPARE(paid(), 12.0);
         payCash();
         QCOMPARE(value(u"select CardCode from retmast order by lshh desc limit 1"_s), u"6WWW00001"_s);
+        const QString receipt = fromCodePage(readFile(printer).value());
+        QVERIFY2(receipt.contains(u"会员卡：6WWW00001 积分 "_s
+                     + formatted(number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s))),
+            qPrintable(receipt));
     }
 
     void changesHerMind()
@@ -293,6 +300,28 @@ private slots:
         QTRY_COMPARE(lines(), 2);
         payCash();
         QCOMPARE(lines(), 0);
+    }
+
+    // Who is typed again stands there by name; without anybody nothing more is sold.
+    void salesperson()
+    {
+        const auto *const box = till->findChild<QLineEdit *>(u"xshy2"_s);
+        for (int time = 0; time < 2; ++time) {
+            press(u"F2"_s);
+            scan(u"fxw"_s);
+            QCOMPARE(box->text(), u"方晓雯"_s);
+        }
+        press(u"F2, Delete"_s);
+        QTest::mouseClick(till->findChild<QLineEdit *>(u"spbh"_s), Qt::LeftButton);
+        {
+            const Answer nobody(u"销售员不能为空"_s);
+            scan(u"01020001"_s);
+            QTest::qWait(20);
+        }
+        press(u"F2"_s);
+        scan(u"系统管理员"_s);
+        QTRY_COMPARE(lines(), 1);
+        payCash();
     }
 
     void refusals()
