@@ -42,6 +42,7 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     , m_display(m_settings, [this](const QString &text) { tellSoon(this, text); })
     , m_lines(session.database())
     , m_tenders(session.database())
+    , m_today(session.today())
     , m_fields(this)
     , m_grid(new Grid)
     , m_lineMenu(m_grid)
@@ -104,7 +105,7 @@ void TFrmLs_pos_refund::makeSteps()
         steps.addSpacing(look::labelGap);
         return field;
     };
-    add(look::makeLabel(u"第一步先选小票日期:"_s), new DateField(u"day"_s), 118)->setText(m_session.today());
+    add(look::makeLabel(u"第一步先选小票日期:"_s), new DateField(u"day"_s), 118)->setText(m_today);
     m_bySlip = new QRadioButton(u"第二步按小票号退货"_s);
     m_byGoods = new QRadioButton(u"第二步按商品退货"_s);
     m_bySlip->setChecked(true);
@@ -213,13 +214,16 @@ Rows TFrmLs_pos_refund::ask(const QString &function, const QString &kind, const 
     values.set({ { u"SelectItem"_s, kind }, { u"InputParam"_s, wanted } });
     const Rows found = m_session.database().callDeclared(function, values);
     if (found.isEmpty())
-        throw Refused(u"记录数为零,请重新选择!"_s);
+        throw Refused(
+            u"记录数为零,请重新选择!\n%1 没有可以退的“%2”，请检查小票日期"_s.arg(m_fields.text(u"day"), wanted));
     return found;
 }
 
 std::optional<Values> TFrmLs_pos_refund::find(
     const QString &kind, const QString &wanted, const QString &layout, const QString &title)
 {
+    if (m_fields.text(u"day") == std::exchange(m_today, m_session.today())) // it has been open overnight
+        m_fields.setText(u"day", m_today);
     Dataset found(m_session.database());
     found.open(ask(u"SBP_ls_pos_Refund"_s, kind, wanted));
     if (!pickRecord(this, m_session, found, layout, title, wanted))
@@ -235,13 +239,21 @@ void TFrmLs_pos_refund::findSale()
         m_fields.setText(u"slip", sale->value(u"xiaoph").toString());
 }
 
+static QString codeOf(const Session &session, const QString &article)
+{
+    return session.database()
+        .run(u"select spbh from spkfk where spid = :spid"_s, { { u"spid"_s, article } })
+        .first()
+        .text(u"spbh");
+}
+
 void TFrmLs_pos_refund::findGoods()
 {
     const std::optional<Values> goods
         = find(byGoods, m_fields.text(u"goods"), u"Ls_pos_refundFindShangPin"_s, u"零售POS退货查找商品"_s);
     if (!goods)
         return;
-    m_fields.setText(u"goods", goods->value(u"spid").toString());
+    m_fields.setText(u"goods", codeOf(m_session, goods->value(u"spid").toString()));
     const QString about = u"商品名称:%1  商品规格:%2  生产厂家:%3"_s.arg(
         goods->value(u"spmch").toString(), goods->value(u"shpgg").toString(), goods->value(u"shengccj").toString());
     m_goods->setText(m_goods->fontMetrics().elidedText(about, Qt::ElideRight, m_goods->width()));
@@ -378,12 +390,25 @@ void TFrmLs_pos_refund::clearPaidBack()
                                     "lshh_hj => :lshh_hj, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s,
                                       m_paidBack },
         [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
-    const SoldBill made = billFound(read(receiptAnywhere(m_paidBack.value(u"lshh").toString())));
+    const QString serial = m_paidBack.value(u"lshh").toString();
+    const Query overdrawn{ u"select c.CardCode, c.jifen from sold_bills m join Base_Info_Card c on c.CardID = m.cardid "
+                           "where m.lshh = :lshh and c.jifen < 0"_s,
+        { { u"lshh"_s, serial } } };
+    QList<Rows> answers = read(QList<Query>{ overdrawn } + receiptAnywhere(serial));
+    const Rows cards = answers.takeFirst();
+    const SoldBill made = billFound(answers);
     m_paidBack = {};
     beginAnew();
+    QStringList ways; // not all of it comes out of the drawer
+    for (const Rows::Row tender : made.tenders)
+        ways += u"%1 %2 元"_s.arg(tender.text(u"jsfsmch"), asMoney(-tender.number(u"sshje")));
     if (!made.head.isEmpty())
-        m_grid->setEmptyText(u"已退款 %1 元"_s.arg(asMoney(-made.head.first().number(u"sshje"))));
+        m_grid->setEmptyText(u"已退款："_s + (ways.isEmpty() ? u"0.00 元"_s : ways.join(u'，')));
     m_receipts.handOut(made, [this](const QString &text) { tell(this, text); });
+    for (const Rows::Row card : cards) // they have bought a gift meanwhile
+        tell(this,
+            u"会员卡 %1 退回积分后为 %2 分：这次购物的积分已经用掉，请告诉顾客"_s.arg(
+                card.text(u"CardCode"), formatted(card.number(u"jifen"))));
 }
 
 void TFrmLs_pos_refund::designReceipt()

@@ -51,6 +51,8 @@ private:
     QString m_allowed; // the pieces that may come back
     Values m_paidBack; // the refund that is over, as long as its lines are still here: the server has gone meanwhile
 
+    QString m_today; // when something was last looked for
+
     FieldGroup m_fields;
     QRadioButton *m_bySlip, *m_byGoods;
     QLabel *m_goods;

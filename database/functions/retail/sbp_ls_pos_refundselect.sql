@@ -10,7 +10,8 @@ language sql stable as $$
            case when l.yhje = 0 then l.dj else round((l.sshje - l.yhje) / l.shl, 4) end, p.sshje - p.yhje,
            case when l.ysje = 0 then 0 else l.lshj end, p.ysje, f.sold, l.pihao
     from sale m
-    join sold_lines l on l.lshh = m.lshh and l.rq = BeginDate and (SelectItem = '小票号' or l.spid = trim(InputParam))
+    join sold_lines l on l.lshh = m.lshh and l.rq = BeginDate and (SelectItem = '小票号' or l.spid in (
+        select a.spid from spkfk a where a.spid = trim(InputParam) or a.spbh = upper(trim(InputParam))))
     join lateral refundable(m.xiaoph) f on f.plh = l.plh
     left join spkfk g on g.spid = l.spid
     cross join lateral refund_part(m.xiaoph, l.plh, f.shl) p
