@@ -59,6 +59,11 @@ void Tenders::setRebate(double rebate)
     m_rebate = rounded(rebate);
     if (isExact && m_rows.locate({ { u"kind"_s, cash } }) && m_rows.number(u"shkje") != 0)
         choose(m_rows.text(u"jsfsmch"));
+    m_rows.eachRow([&] { // what he has given stays
+        if (m_rows.text(u"kind") == cash && m_rows.number(u"shkje") != 0)
+            m_rows.set({ { u"sshje"_s, rounded(due() - others(m_rows.text(u"jsfsmch"))) },
+                { u"moling"_s, rounded(m_roundOff + m_rebate) } });
+    });
 }
 
 void Tenders::setRefund(double due, double rebate)

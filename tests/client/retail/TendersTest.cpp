@@ -95,6 +95,20 @@ private slots:
         QTEST(rows.number(u"zhaol"), "change");
     }
 
+    void rebateAfterTheMoney()
+    {
+        Dataset rows({ { u"kind"_s }, { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number },
+            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s }, { u"RowID"_s },
+            { u"cardid"_s } });
+        fill(rows);
+        Tenders tenders(rows, 12.3, 12.3);
+        tenders.choose(u"现金"_s);
+        rows.set(u"shkje", 20);
+        tenders.setRebate(2);
+        QCOMPARE(rows.number(u"shkje"), 20);
+        QCOMPARE(rows.number(u"sshje"), 10.3);
+    }
+
     // Nobody pays more for it, gets more back, or is paid for what costs nothing.
     void rebateAboveTheBill()
     {
