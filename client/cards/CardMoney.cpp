@@ -83,7 +83,7 @@ QString storePassword(CardWindow &window)
     const Rows found = database.run(
         u"select mima from Base_Info_Card where CardCode = upper(:CardCode) order by beactive desc limit 1"_s, values);
     if (found.isEmpty())
-        throw Refused(u"总店没有此卡,请重新查找!"_s);
+        window.refuse(u"CardCode", u"总店没有此卡,请重新查找!"_s);
     checkOldPassword(window, found.first().text(u"mima"));
     values.set(u"NewPassword"_s, storedPassword(window.text(u"password")));
     values.set(u"OldPassword"_s, found.first().text(u"mima"));

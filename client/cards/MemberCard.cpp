@@ -27,7 +27,7 @@ Values chooseCard(QWidget *at, Session &session, const QString &typed, const Car
     Dataset found(session.database());
     found.open(uR"(
         select * from Base_Info_Card
-        where %1 and (zjm ilike :part or CardCode = upper(:typed) or PhoneNumber like :part)
+        where %1 and (zjm ilike :part or CardName ilike :part or CardCode = upper(:typed) or PhoneNumber like :part)
         order by CardCode = upper(:typed) desc, CardName, CardCode limit 500)"_s.arg(usable),
         { { u"typed"_s, typed }, { u"part"_s, u'%' + likePart(typed) + u'%' } });
     if (found.isEmpty())
@@ -39,6 +39,7 @@ bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearc
 {
     if (fields.text(u"CardCode").isEmpty())
         return false;
+    showCard(session, fields);
     fields.focus(*fields.field(u"CardCode"));
     const Values card = chooseCard(at, session, fields.text(u"CardCode"), search);
     if (!card.isEmpty())
@@ -50,7 +51,6 @@ void takeCards(QWidget *window, Session &session, FieldGroup &fields, const std:
 {
     const auto take = [&session, &fields, find](const QString &code) {
         fields.setText(u"CardCode", code);
-        showCard(session, fields);
         find();
     };
     takeKnownScans(window, take, [&session](const QString &code) { return isCard(session, code); });

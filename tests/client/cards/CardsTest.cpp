@@ -225,6 +225,10 @@ private slots:
         press(u"Tab"_s);
         QTest::qWait(0);
         QVERIFY(fields->text(u"ye") != before);
+        fields->fields().focus(*fields->fields().field(u"CardCode"));
+        const Answer unknown(u"记录数为零,请重新查找"_s);
+        scan(u"4711"_s);
+        QCOMPARE(fields->text(u"CardName"), QString());
     }
 
     void points()
