@@ -63,6 +63,25 @@ QList<Values> asBoughtAgain(const QList<Values> &lines)
     return goods;
 }
 
+// The list has shown what they cost then.
+void sellAtTodaysPrice(BillScreen &screen, const QList<Values> &lines)
+{
+    screen.lines().addSellable(asBoughtAgain(lines));
+    const Dataset &bill = screen.lines().rows();
+    const QString price = u"0.00##"_s;
+    QStringList changed;
+    for (const Values &line : lines)
+        for (int row = 0; row < bill.count(); ++row) {
+            const double then = line.value(u"dj").toDouble(), now = bill.valueAt(row, u"dj").toDouble();
+            if (bill.textAt(row, u"spbh") == line.value(u"spbh").toString() && then != 0 && now != 0 && now != then)
+                changed += u"%1 原为 %2 元，现为 %3 元"_s.arg(
+                    bill.textAt(row, u"spmch"), formatted(then, price), formatted(now, price));
+        }
+    changed.removeDuplicates();
+    if (!changed.isEmpty())
+        screen.warnSoon(u"价格按今天的计算：\n"_s + changed.join(u'\n'));
+}
+
 const QList<GridColumn> lineColumns{ { .field = u"plh"_s, .title = u"序号"_s, .width = 50 },
     { .field = u"spbh"_s, .title = u"编号"_s, .width = 90 }, { .field = u"spmch"_s, .title = u"名称"_s, .width = 180 },
     { .field = u"shpgg"_s, .title = u"规格"_s, .width = 110 },
@@ -118,6 +137,7 @@ ChooserKind prescriptions(Session &session, const std::function<void(const Value
             "from GSP_ChuFang_mx m join spkfk g on g.spid = m.spid where m.djbh = :djbh order by m.dj_sort, m.dj_sn"_s),
         .headLayout = { KeptLayout::Lists, u"chufanghz"_s, u"处方单汇总"_s },
         .lineLayout = { KeptLayout::OwnColumns, u"chufangmx"_s },
+        .empty = u"没有等待销售的处方单，请按“处方单录入”填写"_s,
         .lineColumns = lineColumns,
         .removal = { .caption = u"删除(&D)"_s,
             .question = u"确定要删除:%1单据吗？"_s,
@@ -283,7 +303,7 @@ ChooserKind combinations(BillScreen &screen)
             if (!ask(&screen, u"确定是/否提取商品组合：%1"_s.arg(chosen.head.value(u"zycf_name").toString().trimmed()),
                     { .yesIsDefault = true }))
                 throw Refused();
-            screen.lines().addSellable(asBoughtAgain(chosen.lines));
+            sellAtTodaysPrice(screen, chosen.lines);
         } };
 }
 
@@ -403,20 +423,28 @@ void saveCombination(BillScreen &screen)
     dialog.content()->addWidget(form);
     FieldGroup &fields = form->fields();
     acceptScans(fields.field(u"CardCode")->widget());
-    fields.onLeave = [&](Field &field, bool changed) {
-        if (!changed || field.name() != u"CardCode")
-            return;
-        fields.setValues({ { u"CardName"_s, QString() }, { u"CardID"_s, QString() } });
-        if (field.text().isEmpty())
-            return;
-        const auto [scheme, found] = lookUp(session, { .hook = u"HYK"_s, .typed = field.text() + u'%' });
+    const auto findCard = [&](const QString &typed) {
+        const auto [scheme, found] = lookUp(session, { .hook = u"HYK"_s, .typed = typed + u'%' });
         if (found.isEmpty())
             throw Refused(u"记录数为零"_s);
         const std::optional<Values> card
             = found.count() == 1 ? found.first().values() : chooseForHead(&dialog, session, scheme, found);
-        if (!card)
+        if (card)
+            fields.setValues(*card);
+        return card.has_value();
+    };
+    fields.onLeave = [&](Field &field, bool changed) {
+        if (!changed || field.name() != u"CardCode")
+            return;
+        fields.setValues({ { u"CardName"_s, QString() }, { u"CardID"_s, QString() } });
+        if (!field.text().isEmpty() && !findCard(field.text()))
             throw Refused();
-        fields.setValues(*card);
+    };
+    fields.onKey = [&](Field &field, const QKeyEvent &key) {
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        if (isEnter && field.name() == u"CardCode" && field.text().isEmpty())
+            findCard({}); // any of all; with Esc it is nobody's
+        return false;
     };
     dialog.addConfirm(u"确定(&Z)"_s, [&] {
         fields.collect();

@@ -451,7 +451,7 @@ private slots:
         QCOMPARE(lines(), 0);
         shop.database().run(u"update spkfk set lshj = 17 where spbh = '01020001'"_s);
         {
-            const Answer sure(u"确定是/否提取商品组合：王阿姨"_s);
+            const Answer sure(u"确定是/否提取商品组合：王阿姨"_s), dearer(u"原为 16.80 元，现为 17.00 元"_s);
             const Answer list(u"提取常用药方"_s, [] {
                 QApplication::activeModalWidget()->findChild<QWidget *>(u"card"_s)->setFocus();
                 type(u"12000001000"_s);
@@ -460,6 +460,7 @@ private slots:
                 press(u"Return"_s);
             });
             run(addCombination);
+            QTest::qWait(20);
         }
         QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.8"_s);
         payCash();
