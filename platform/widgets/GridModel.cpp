@@ -13,6 +13,7 @@ namespace {
 
 constexpr int narrowColumn = 48;
 constexpr qsizetype longestText = 300; // what a cell can show; more would only be measured
+constexpr int shortList = 100; // rows
 
 // The pattern that gives all these numbers the same decimals: as many as one of them needs, of those that `pattern`
 // leaves open. With "0.00##", 9.95 and 8.805 are 9.950 and 8.805.
@@ -66,7 +67,10 @@ void GridModel::follow()
     });
     connect(m_dataset, &Dataset::rowsAboutToBeRemoved, this,
         [this](const QModelIndex &, int first, int last) { beginRemoveRows({}, first, last); });
-    connect(m_dataset, &Dataset::rowsRemoved, this, [this] { endRemoveRows(); });
+    connect(m_dataset, &Dataset::rowsRemoved, this, [this] {
+        endRemoveRows();
+        makeRoomFor(0, -1);
+    });
     connect(m_dataset, &Dataset::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
         makeRoomFor(from.row(), to.row());
         if (!m_columns.isEmpty())
@@ -236,6 +240,13 @@ void GridModel::makeRoomFor(int first, int last)
         const auto known = m_numbers.find(numbersKey(column));
         if (known == m_numbers.end())
             continue;
+        if (rowCount() <= shortList) {
+            const QString before = known->format;
+            *known = numbersIn(column, 0, rowCount() - 1);
+            if (known->format != before)
+                emit headerDataChanged(Qt::Horizontal, column, column);
+            continue;
+        }
         const Numbers changed = numbersIn(column, first, last);
         if (changed.least < known->least || changed.most > known->most || changed.format.size() > known->format.size())
             known->longest.clear();

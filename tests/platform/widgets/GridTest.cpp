@@ -649,6 +649,9 @@ void GridTest::decimalsAreAlikeInAColumn()
     prices(u"0.00##"_s);
     m_data->set(u"price", 8.125);
     QCOMPARE(view()->model()->index(0, 3).data().toString(), u"9.950"_s);
+    m_data->set(u"price", 8);
+    QCOMPARE(view()->model()->index(0, 3).data().toString(), u"9.95"_s); // no row needs the third one any more
+    m_data->set(u"price", 8.125);
 
     QCOMPARE(view()->model()->index(1, 3).data(Qt::EditRole).toString(), u"8.125"_s); // none is lost
     QCOMPARE(view()->model()->index(2, 3).data(Qt::EditRole).toString(), u"12.00"_s);
