@@ -550,9 +550,20 @@ void LineEntry::mark(const QString &verdict, bool all)
         m_lines.set(marked(m_lines.currentRow()));
         return m_lines.post();
     }
+    const auto isFailed = [&](int row) { return m_lines.textAt(row, u"gsp_check") == u"不合格"; };
+    int failed = 0;
+    for (int row = 0; row < m_lines.count(); ++row)
+        failed += isFailed(row);
+    const bool spares = verdict == u"合格" && failed > 0
+        && m_clerk.ask(
+               u"有 %1 行是不合格的，也改为合格吗？\n选“否”时这些行不变"_s.arg(failed), { .sign = Sign::Warning })
+            != true;
     QList<Query> changes;
     for (int row = 0; row < m_lines.count(); ++row)
-        changes += m_document.changeOf(row, marked(row));
+        if (!spares || !isFailed(row))
+            changes += m_document.changeOf(row, marked(row));
+    if (changes.isEmpty())
+        return;
     database().runTogether(changes);
     m_document.readLines();
 }

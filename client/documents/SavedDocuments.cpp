@@ -73,12 +73,12 @@ Values SavedDocuments::totals(const QString &number) const
     return totalsOf(m_session.database(), m_definition, u"(%1) s"_s.arg(m_lines), { { u"djbh"_s, number } });
 }
 
-// What was sent lies at a place of the shop that it comes from. What an inspection said of a line is true
-// there only, and what it has taken from elsewhere is taken.
+// What was sent lies at a place of the shop that it comes from. That an inspection has passed a line is true there
+// only, that boxes were sent as bad ones stays true; what a line has taken from elsewhere is taken.
 Rows SavedDocuments::openLines(const QString &number, const QString &quantity, const QString &place) const
 {
     const QString statement = uR"(
-        select '未检' as gsp_check, 0 as jshshl, '' as jshyy, '' as origin, 0 as Scan_shl,
+        select case when r.movement = 'send' and to_jsonb(s) ->> 'gsp_check' = '不合格' then '不合格' else '未检' end as gsp_check, 0 as jshshl, '' as jshyy, '' as origin, 0 as Scan_shl,
             o.quantity as dhshl, o.quantity as ddshl, abs(s.%1) as whole,
             least(o.quantity, abs(s.%1)) as %1, open.hsje, open.je, cast( :djbh as text) as xgdjbh, s.dj_sn as recnum, s.RowGuid as xgRowGuid,
             h.hw, h.hwbh, h.huowname, s.*

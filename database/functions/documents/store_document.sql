@@ -52,6 +52,12 @@ begin
         execute format('update %I set is_zx = ''是'' where djbh = $1 and (shl = 0 or gsp_check = ''不合格'')',
                        lower(rule.linetb)) using stored;
     end if;
+    if rule.movement = 'send' and reverses = '' then     -- the other shop hears what is wrong with the boxes
+        update ywmxk l set gsp_check = '不合格', beizhu = coalesce(nullif(l.beizhu, ''), b.state)
+        from batches_left b
+        where l.djbh = stored and b.GuidPiCi = l.GuidPiCi
+          and b.state not in ('合格', '在退货区', '在待验区', '在发货区');
+    end if;
     if rule.movement in ('receipt', 'issue') and rule.owed <> '' then
         perform check_ledger(stored, case when reverses <> '' then djbh else '' end);
     end if;

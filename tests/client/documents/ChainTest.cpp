@@ -2,7 +2,7 @@
 #include "client/documents/commands/Commands.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
-#include "tests/client/documents/KeyedDocument.h"
+#include "tests/client/documents/AnyDocument.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
@@ -119,6 +119,35 @@ private slots:
         QCOMPARE(takeBack(), QString());
         QCOMPARE(
             value(u"select sum(shl) from ywmxk where djbh = :number"_s, { { u"number"_s, number } }).toDouble(), 0.0);
+    }
+
+    // Another shop sends back what it may not sell: it doesn't get among the goods for sale here by a stroke of the
+    // key.
+    void badBoxesComeBack()
+    {
+        shop.database().runScript(uR"(
+            create temp table boxes as select distinct on (spid) GuidPiCi, spid, hw from batches_left
+            where state = '合格' and shl > 9 and sxrq > '2028' order by spid limit 2;
+            update Store_pihao_pici set dangqzht = '召回' where GuidPiCi = (select min(GuidPiCi) from boxes))"_s
+                                      .toUtf8());
+        const QString sent = value(uR"(
+            select save('431', jsonb_build_object('to_fdbs', own_branch(), 'ywy', '钟立业', 'bm', '仓储部'),
+                        jsonb_agg(to_jsonb(b) || '{"shl": 2}' order by GuidPiCi)) from boxes b)"_s);
+        KeyedDocument arrival(session, u"432"_s);
+        arrival.type(u"huowname"_s, u"营业大厅"_s);
+        arrival.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == sent; };
+        arrival.command(u"dj_tiqu_TQ_MTB"_s);
+        AnyDocument::fillHead(arrival);
+        arrival.clerk.answer = false;
+        arrival.lines.mark(u"合格"_s, true);
+        const Dataset &lines = arrival.document.lines();
+        QCOMPARE(lines.textAt(0, u"gsp_check") + lines.textAt(0, u"beizhu"), u"不合格召回"_s);
+        QCOMPARE(lines.textAt(1, u"gsp_check") + lines.textAt(1, u"beizhu"), u"合格"_s);
+        QCOMPARE(
+            value(
+                u"select string_agg(huowname, ' ' order by dj_sn) from jxdjmx join huoweizl using (hw) where djbh = :number"_s,
+                { { u"number"_s, arrival.save() } }),
+            u"不合格品区 营业大厅"_s);
     }
 };
 
