@@ -108,7 +108,8 @@ void GoodsChoice::take(const Values &row, const QString &column, const Rows &las
         m_lines.set({ { u"xgRowGuid"_s, QString() } });
     copyLine(m_lines, row, rules);
     copyLine(m_lines, place); // she has chosen it last, perhaps with another batch
-    takeLastPrice(lastPrices);
+    if (!isGoodsColumn(column) || !takeOrderedPrice())
+        takeLastPrice(lastPrices);
     if (m_kind.movement == u"cost")
         takeStockCost();
 }
@@ -258,6 +259,20 @@ Rows GoodsChoice::lastPricesOf(const QList<Values> &goods, const QString &column
             where t.dwbh = :partner and t.spid = any (string_to_array(:goods, ' ')))"_s.arg(lastPrices()),
         { { u"partner"_s, m_document.text(u"dwbh") }, { u"goods"_s, ids.join(u' ') },
             { u"level"_s, m_document.session().user().level } });
+}
+
+// More of what another document has brought, another batch say, costs what that one says.
+bool GoodsChoice::takeOrderedPrice()
+{
+    if (!m_kind.trades() || m_kind.isReturn || !m_lines.has(u"xgdjbh"))
+        return false;
+    for (int row = 0; row < m_lines.count(); ++row)
+        if (m_lines.textAt(row, u"spid") == m_lines.text(u"spid") && !m_lines.textAt(row, u"xgdjbh").isEmpty()
+            && m_lines.valueAt(row, u"hshj").toDouble() > 0) {
+            m_lines.set({ { u"hshj"_s, m_lines.valueAt(row, u"hshj") }, { u"dj"_s, m_lines.valueAt(row, u"dj") } });
+            return true;
+        }
+    return false;
 }
 
 void GoodsChoice::takeLastPrice(const Rows &last)

@@ -44,6 +44,7 @@ private:
     Values placeOf(const Values &goods); // empty when she chooses none
     QString lastPrices() const;
     Rows lastPricesOf(const QList<Values> &goods, const QString &column) const;
+    bool takeOrderedPrice();
     void takeLastPrice(const Rows &last);
     void takeStockCost();
 

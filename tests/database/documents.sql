@@ -46,6 +46,20 @@ select refused(format($c$select save('120', '{"dwbh": "%1$s", "hw": "%2$s"}',
                                      '[{"spid": "%3$s", "shl": 1, "hshj": 1, "hw": "%2$s", "xgdjbh": "%4$s", "recnum": 1}]')$c$,
                       :'supplier', :'hall', :'goods', :'inspection'), '3', '只剩 0');
 
+-- Goods typed beside those of an order are of the order, as long as it has any open.
+select save('110', jsonb_build_object('dwbh', :'supplier'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 25, 'hshj', 5))) as ordered \gset
+select save('111', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 15, 'hshj', 5, 'xgdjbh', :'ordered', 'recnum', 1),
+    jsonb_build_object('spid', :'goods', 'shl', 12, 'hshj', 5, 'pihao', 'B'),
+    jsonb_build_object('spid', :'herb', 'shl', 1, 'hshj', 5))) as arrival \gset
+select expect('come of the order, and beyond it',
+              (select string_agg(concat(trim_scale(shl), pihao, ' ', trim_scale(hsje), ' ', xgdjbh = :'ordered'), ', ' order by dj_sn)
+               from gsp_jxdjmx where djbh = :'arrival'), '15 75 t, 10B 50 t, 1 5 f, 2B 10 f');
+select expect('order finished', (select is_zx from jxddhz where djbh = :'ordered'), '是');
+select delete_document(:'arrival');
+select delete_document(:'ordered');
+
 -- What will never come of an order is given up. What has come stays, and is given back to it all the same.
 create function rest(djbh text) returns text
 language plpgsql as $$

@@ -9,6 +9,8 @@ begin
     line.shl := line.shl - part.shl;
     part.ddshl := round(line.ddshl * share, 2);
     line.ddshl := line.ddshl - part.ddshl;
+    part.dhshl := round(line.dhshl * share, 2);
+    line.dhshl := line.dhshl - part.dhshl;
     part.psshl := round(line.psshl * share, 2);
     line.psshl := line.psshl - part.psshl;
     part.baosshl := round(line.baosshl * share, 2);

@@ -1,5 +1,5 @@
 #include "platform/data/IniFile.h"
-#include "tests/client/documents/KeyedDocument.h"
+#include "tests/client/documents/AnyDocument.h"
 #include "tests/support/TestShop.h"
 
 using namespace Qt::StringLiterals;
@@ -30,6 +30,7 @@ private:
 private slots:
     void initTestCase()
     {
+        registerDocumentCommands();
         User user;
         user.name = u"陆子安"_s;
         user.level = u"总部"_s;
@@ -551,6 +552,27 @@ private slots:
             allows(4, [&] { arrival.lines.mark(u"合格"_s, true); });
             run(u"delete from "_s + arrival.definition.workTable());
         }
+    }
+
+    // The order names the price, not the list of goods.
+    void moreOfWhatWasOrdered()
+    {
+        KeyedDocument order(session, u"110"_s), arrival(session, u"111"_s);
+        const auto add = [](KeyedDocument &keyed) {
+            keyed.document.lines().append();
+            keyed.typeCell(u"spbh"_s, u"01010001"_s);
+            keyed.typeCell(u"shl"_s, u"10"_s);
+        };
+        order.type(u"danwbh"_s, u"01010001"_s);
+        AnyDocument::fillHead(order);
+        add(order);
+        order.typeCell(u"hshj"_s, u"5.01"_s);
+        const QString number = order.save();
+        arrival.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == number; };
+        arrival.command(u"dj_tiqu_TQ_JHF"_s);
+        add(arrival);
+        QCOMPARE(arrival.document.lines().number(u"hsje"), 50.1);
+        arrival.document.discard();
     }
 
     void inspection()
