@@ -374,6 +374,24 @@ private slots:
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
+    // The customer may have it in his bag.
+    void giftIsOver()
+    {
+        setUp(u"启用商品促销"_s, u"是"_s);
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, zengpshl) "
+                            "select 'CX1', 1, spid, 3, 11, 2, 1 from spkfk where spbh = '01040007'"_s);
+        turnTo(*station);
+        scan(u"01040007"_s);
+        scan(u"01040007"_s);
+        handOver();
+        find(u"22"_s);
+        press(u"Return"_s);
+        shop.database().run(u"delete from cuxfamx"_s);
+        const Answer gone(u"不再包括："_s);
+        pay();
+        QCOMPARE(number(u"select sum(shl) from retmxls where lshh = (select max(lshh) from retmast)"_s), 2);
+    }
+
     // What a till refuses isn't sold there because the station has put it aside.
     void onPrescription()
     {
