@@ -128,5 +128,18 @@ select withdraw_requisition(:'request');
 select expect('sent and to be ordered',
               (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '201未订货,102已在途');
 select refused(format('select withdraw_requisition(%L)', :'request'), '3', '已经发货');
+
+-- What somebody has ordered or requested by a paper of its own isn't proposed again, wherever it has got to.
+select djbh_new as before from SPSmart_StockCeilingFloorWarn('PC1', '2020-01-01', '2020-01-01', '测试') \gset
+select save('110', jsonb_build_object('dwbh', (select min(dwbh) from mchk)),
+            '[{"spid": "SPH00000002", "shl": 20, "hshj": 11.3}]') as ordered \gset
+select save('111', jsonb_build_object('dwbh', (select min(dwbh) from mchk)), jsonb_build_array(
+    jsonb_build_object('spid', 'SPH00000002', 'shl', 8, 'hshj', 11.3, 'xgdjbh', :'ordered', 'recnum', 1)));
+select save('410', '{"to_fdmch": "二店", "to_fdbs": "BBB", "yitiqu": "否", "is_zx": "否"}',
+            '[{"spid": "SPH00000002", "shl": 30}]');
+select djbh_new as later from SPSmart_StockCeilingFloorWarn('PC1', '2020-01-01', '2020-01-01', '测试') \gset
+select expect('proposed less',
+              (select b.bhshl - l.bhshl from SmartStockUpDownWarnDetail b join SmartStockUpDownWarnDetail l using (spid)
+               where (spid, b.djbh, l.djbh) = ('SPH00000002', :'before', :'later')), 50.00);
 \o
 select * from faults;

@@ -13,6 +13,6 @@ begin
     end if;
     if quote_warned(line) then
         "return" := '666666';
-        strresult := format('%s已在报货清单中，现在共报货 %s', goods_label(line.spid), trim_scale(quoted_quantity(line.spid)));
+        strresult := format('%s已经报货或订货，现在共 %s', goods_label(line.spid), trim_scale(quoted_quantity(line.spid)));
     end if;
 end $$;

@@ -25,11 +25,11 @@ begin
     insert into SmartStockUpDownWarnDetail (RowGuid, djbh, spid, spbh, zjm, spmch, shpgg, dw, shengccj, kcshl, kcxx,
                                             kcsx, dwmch, zhjhdanwbh, listed, bhshl)
     select new_guid(), djbh_new, g.spid, g.spbh, g.zjm, g.spmch, g.shpgg, g.dw, g.shengccj, g.held, g.kcxx, g.kcsx,
-           coalesce(s.dwmch, ''), coalesce(s.danwbh, ''), q.quoted,
-           case when g.held < g.kcxx then greatest(greatest(coalesce(k.sold, 0), g.kcxx) - g.held - q.quoted,
-                                                   0) else 0 end
+           coalesce(s.dwmch, ''), coalesce(s.danwbh, ''), coalesce(q.quantity, 0),
+           case when g.held < g.kcxx then greatest(greatest(coalesce(k.sold, 0), g.kcxx) - g.held
+                                                   - coalesce(q.quantity, 0), 0) else 0 end
     from listed g
     left join sales k on k.spid = g.spid
-    cross join lateral (select quoted_quantity(g.spid) as quoted offset 0) q
+    left join goods_coming() q on q.spid = g.spid
     left join lateral last_purchase(g.spid) s on true;
 end $$;

@@ -70,7 +70,7 @@ private slots:
             press(u"Alt+G"_s);
             QTRY_COMPARE(sheet.lines().count(), 1);
         }
-        const Answer known(u"已在报货清单中，现在共报货 %1"_s.arg(wanted));
+        const Answer known(u"已经报货或订货，现在共 %1"_s.arg(wanted));
         press(u"F7"_s);
         QCOMPARE(listed(), u"%1 %2 1未订货"_s.arg(goods).arg(wanted));
         QVERIFY(sheet.lines().isEmpty());
