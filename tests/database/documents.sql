@@ -51,11 +51,12 @@ select save('110', jsonb_build_object('dwbh', :'supplier'),
             jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 25, 'hshj', 5))) as ordered \gset
 select save('111', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 15, 'hshj', 5, 'xgdjbh', :'ordered', 'recnum', 1),
+    jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 0),
     jsonb_build_object('spid', :'goods', 'shl', 12, 'hshj', 5, 'pihao', 'B'),
     jsonb_build_object('spid', :'herb', 'shl', 1, 'hshj', 5))) as arrival \gset
 select expect('come of the order, and beyond it',
               (select string_agg(concat(trim_scale(shl), pihao, ' ', trim_scale(hsje), ' ', xgdjbh = :'ordered'), ', ' order by dj_sn)
-               from gsp_jxdjmx where djbh = :'arrival'), '15 75 t, 10B 50 t, 1 5 f, 2B 10 f');
+               from gsp_jxdjmx where djbh = :'arrival'), '15 75 t, 3 0 f, 10B 50 t, 1 5 f, 2B 10 f');
 select expect('order finished', (select is_zx from jxddhz where djbh = :'ordered'), '是');
 select delete_document(:'arrival');
 select delete_document(:'ordered');

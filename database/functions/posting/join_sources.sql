@@ -1,5 +1,5 @@
 -- What somebody has typed beside the lines of another document, for goods that it still has open, belongs to it, too:
--- another batch of them, say. Pieces beyond that become a line of their own.
+-- another batch of them, say. Pieces beyond that become a line of their own, and a present comes on top.
 create or replace function join_sources(rule S_BillPosting, head jsonb, lines tmp_dj_line[]) returns tmp_dj_line[]
 language plpgsql stable as $$
 declare
@@ -21,7 +21,8 @@ begin
         where o.spid = any (typed) order by s.source loop
         for i in 1 .. cardinality(lines) loop
             quantity := taken_by(rule, lines[i]);
-            continue when open.rest <= 0 or lines[i].spid <> open.spid or lines[i].xgdjbh <> '';
+            continue when open.rest <= 0 or lines[i].spid <> open.spid or lines[i].xgdjbh <> ''
+                or rule.partner <> 'store' and lines[i].hshj = 0;
             if quantity > open.rest then
                 -- nobody has said which piece is in which
                 continue when lines[i].jshshl > 0 or lines[i].msfx_TraceCode <> '' or lines[i].spbsm <> '';
