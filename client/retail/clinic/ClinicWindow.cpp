@@ -114,7 +114,12 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
             command.work = [this](BillScreen &) { enterCard(true); };
         else if (command.name == u"act_GuaZhang" || command.name == u"tbtm_tiqu_huajia") // bring back what has waited
             command.work = [this, work = command.work](BillScreen &bill) {
+                bill.store();
+                const bool isHers = !bill.head().row().text(u"CardCode").isEmpty();
+                const std::function<void()> keepCase = isHers ? missingCase() : [] {};
                 work(bill);
+                if (bill.lines().totals().count == 0) // put aside, and a till may take it up
+                    keepCase();
                 if (bill.head().row().text(u"CardCode") != m_card.value(u"CardCode").toString()
                     && prescribesForAnother())
                     warnOfAnother();

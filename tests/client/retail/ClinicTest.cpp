@@ -320,6 +320,10 @@ private slots:
             const Answer remark(u"零售挂账备注"_s);
             press(u"F10"_s);
         }
+        QCOMPARE(value(u"select count(*) from gz_pos_mast m join Clinic_PatientcaseHistory_Master c "
+                       "using (chfdjbh, CardCode) where CardCode = '6WWW00002'"_s),
+            u"1"_s); // a till may take it up
+        shop.database().run(u"update gz_pos_mast set chfdjbh = ''"_s); // as if it came from the counter
         find(u"6WWW00001"_s);
         {
             const Answer list(u"零售挂账单提取"_s), whose(u"处方里是另一位顾客李国华的商品"_s);
