@@ -551,12 +551,14 @@ void LineEntry::mark(const QString &verdict, bool all)
         return m_lines.post();
     }
     const auto isFailed = [&](int row) { return m_lines.textAt(row, u"gsp_check") == u"不合格"; };
-    int failed = 0;
+    QStringList failed;
     for (int row = 0; row < m_lines.count(); ++row)
-        failed += isFailed(row);
-    const bool spares = verdict == u"合格" && failed > 0
-        && m_clerk.ask(
-               u"有 %1 行是不合格的，也改为合格吗？\n选“否”时这些行不变"_s.arg(failed), { .sign = Sign::Warning })
+        if (isFailed(row))
+            failed += m_lines.textAt(row, u"spmch") + u' ' + m_lines.textAt(row, u"pihao");
+    const bool spares = verdict == u"合格" && !failed.isEmpty()
+        && m_clerk.ask(u"有 %1 行是不合格的，也改为合格吗？选“否”时这些行不变。\n%2%3"_s.arg(failed.size())
+                           .arg(failed.mid(0, 5).join(u'\n'), failed.size() > 5 ? u"\n…"_s : QString()),
+               { .sign = Sign::Warning })
             != true;
     QList<Query> changes;
     for (int row = 0; row < m_lines.count(); ++row)
