@@ -14,12 +14,17 @@ const QString head = uR"(report title=零售小票 paper=58xroll margins=3,3,3,6
 head height=6 if="[marks] <> ''"
 text box=0,0,52,6 size=11 align=center grow=yes text="[marks]"
 
-head height=26
+head height=21.5
 text box=0,0,52,7 size=12 align=center text="{shop}"
 text box=0,8,52,4.5 text="小票号：[xiaoph]"
 text box=0,12.5,52,4.5 text="时间：[rq] [ontime]"
 text box=0,17,52,4.5 text="收款员：[shky]　会员：[cardname]"
-line box=0,23.5,52,0
+
+head height=4.5 if="frDBDataSet_mast.cardcode <> ''"
+text box=0,0,52,4.5 text="[member]"
+
+head height=4.5
+line box=0,2,52,0
 )"_s;
 
 const QString goods = uR"(

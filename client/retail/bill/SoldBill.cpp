@@ -61,6 +61,12 @@ double SoldBill::priceOfHerbs() const
     return rounded(price);
 }
 
+QString SoldBill::member() const
+{
+    const QString card = head.first().text(u"CardCode");
+    return card.isEmpty() ? QString() : u"会员卡：%1 积分 %2"_s.arg(card, formatted(head.first().number(u"points")));
+}
+
 QStringList SoldBill::marks() const
 {
     QStringList marks;
@@ -234,8 +240,7 @@ void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inB
 {
     Values head = bill.head.first().values();
     head.set(u"shop"_s, settings.shopName);
-    if (const QString card = head.value(u"CardCode").toString(); !card.isEmpty())
-        head.set(u"member"_s, u"会员卡：%1 积分 %2"_s.arg(card, formatted(head.value(u"points").toDouble())));
+    head.set(u"member"_s, bill.member());
     PrintPosReceipt(settings.folder, settings.lastReceipt(),
         { .head = RowSource::of(QList<Values>{ head }),
             .tenders = RowSource::of(bill.tenders),
@@ -265,6 +270,7 @@ Report receiptReport(
         report.data.setVariable(category, column.toLower() + u'#' + column.toLower(), bill.head.first().text(column));
     report.data.setVariable(
         category, u"cap_sshje#cap_sshje"_s, MoneyToChineseCapital(bill.head.first().number(u"sshje")));
+    report.data.setVariable(category, u"member#member"_s, bill.member());
     report.data.setVariable(category, u"herbs#herbs"_s, bill.priceOfHerbs());
     report.data.setVariable(category, u"marks#marks"_s, bill.marks().join(u'\n'));
     return report;

@@ -40,6 +40,7 @@ struct SoldBill
     double priceOfHerbs() const;
 
     QString copied = {}; // when its paper was printed once more
+    QString member() const; // his card and points; nothing for others
     QStringList marks() const; // what tells its paper from that of a sale
 };
 

@@ -197,6 +197,7 @@ private slots:
         QVERIFY2(receipt.contains(u"会员卡：6WWW00001 积分 "_s
                      + formatted(number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s))),
             qPrintable(receipt));
+        receiptByTemplate();
     }
 
     void changesHerMind()
