@@ -23,6 +23,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QMenu>
 #include <QShortcut>
 #include <QTimer>
@@ -39,14 +40,19 @@ const QHash<QString, QString> purposes{
     { u"217"_s, u"出库单价格填错了，在这里更正；事后退差价给客户或向客户补收，请用“销售退补价单”"_s },
 };
 
+QString whereItComesFrom(const Definition &definition)
+{
+    const QList<Command> commands = definition.commands();
+    const auto pull = std::ranges::find(commands, u"提取单据"_s, &Command::parent);
+    return pull == commands.end() ? QString() : u"用“提取单据”里的“%1”"_s.arg(pull->caption);
+}
+
 // In place of the lines.
 QString whatComesFirst(const Definition &definition)
 {
     if (purposes.contains(definition.type()))
         return purposes.value(definition.type());
-    const QList<Command> commands = definition.commands();
-    const auto pull = std::ranges::find(commands, u"提取单据"_s, &Command::parent);
-    const QString source = pull == commands.end() ? QString() : u"用“提取单据”里的“%1”"_s.arg(pull->caption);
+    const QString source = whereItComesFrom(definition);
     if (!definition.mayAppend())
         return source;
     return u"填好上面的项目，按回车录入明细"_s + (source.isEmpty() ? QString() : u"；或者"_s + source);
@@ -78,8 +84,11 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     makeShortcuts();
     add(m_head);
     drawLines(session, m_definition, m_head);
-    if (!m_definition.hasLines())
+    if (!m_definition.hasLines()) {
+        if (const QString source = whereItComesFrom(m_definition); !source.isEmpty())
+            addStrip().addWidget(look::makeLabel(source, look::Text::Note));
         return;
+    }
     makeLines();
     makePopupMenu();
     setContent(m_grid);
