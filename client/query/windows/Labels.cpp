@@ -60,8 +60,13 @@ void findGoods(WorkSheet &sheet, const QString &typed)
 // All or nothing: the list of the shop stays when there is nothing to take its place.
 void import(WorkSheet &sheet)
 {
-    tell(&sheet, u"开始导入商品!"_s, Sign::Info);
     sheet.settle();
+    sheet.reload(); // others add to it, too
+    const int there = sheet.lines().count();
+    if (there == 0)
+        tell(&sheet, u"开始导入商品!"_s, Sign::Info);
+    else if (!ask(&sheet, u"开始导入商品!\n打印表是大家共用的，里面的 %1 个商品将被替换，确定吗？"_s.arg(there)))
+        return;
     Database &database = sheet.session().database();
     try {
         database.transaction([&] {
@@ -148,8 +153,14 @@ WorkSheetKind priceLabels(Session &)
         .title = u"商品价签"_s,
         .owner = WorkSheetKind::Owner::Shop,
         .note = u"注意：不能同时填写架位号和物价员"_s,
-        .head = { { .name = u"jwh"_s, .caption = u"填写架位号："_s, .width = 3 },
-            { .name = u"wjy"_s, .caption = u"填写物价员："_s, .width = 3 } },
+        .head = { { .name = u"jwh"_s, .caption = u"填写架位号："_s, .kind = FieldSpec::Lookup, .width = 3 },
+            { .name = u"wjy"_s, .caption = u"填写物价员："_s, .kind = FieldSpec::Lookup, .width = 3 } },
+        .choices = { { u"jwh"_s,
+                         { u"select jwhCode, jwhName from Base_Info_jwh where beactive = '是' order by jwhCode"_s,
+                             { u"架位号编号"_s, u"架位号名称"_s } } },
+            { u"wjy"_s,
+                { u"select distinct wjy from spkfk where beactive = '是' and wjy <> '' order by wjy"_s,
+                    { u"物价员"_s } } } },
         .notMissed = { u"jwh"_s, u"wjy"_s },
         .table = u"biaoqian_spkfk"_s,
         .key = {},

@@ -88,7 +88,12 @@ private slots:
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"BiaoQianPrint"_s);
         sheet->head().setText(u"jwh", u"JW001"_s);
         {
-            const Answer begins(u"开始导入商品"_s);
+            const Answer stays(u"里面的 3 个商品将被替换"_s, u"Escape"_s);
+            press(u"Alt+I"_s);
+        }
+        QCOMPARE(sheet->lines().count(), 3);
+        {
+            const Answer begins(u"开始导入商品"_s, u"Alt+Y"_s);
             const Answer done(u"所有商品导入完成"_s);
             press(u"Alt+I"_s);
         }
@@ -99,7 +104,7 @@ private slots:
         QVERIFY(!sheet->lines().locate({ { u"pihao"_s, u"H"_s } }));
         sheet->head().setText(u"wjy", u"谁"_s);
         {
-            const Answer begins(u"开始导入商品"_s);
+            const Answer begins(u"开始导入商品"_s, u"Alt+Y"_s);
             const Answer failed(u"标签商品导入出错"_s);
             press(u"Alt+I"_s);
         }
