@@ -161,7 +161,10 @@ void send(HeadsAndLines &window)
     window.settle();
     if (window.heads().dataset()->isEmpty())
         throw Refused(u"没有记录被选择！"_s);
-    window.session().database().call(u"send_shipment"_s, { { u"lshh"_s, window.heads().dataset()->text(u"lshh") } });
+    const QString number = window.heads().dataset()->text(u"lshh");
+    if (!ask(&window, u"确定发货单 %1 发货吗？发货后不能撤销。"_s.arg(number)))
+        return;
+    window.session().database().call(u"send_shipment"_s, { { u"lshh"_s, number } });
     window.read();
     tell(&window, u"发货成功!"_s, Sign::Info);
 }

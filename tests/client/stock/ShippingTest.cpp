@@ -171,7 +171,7 @@ private slots:
             QTest::qWait(10);
         }
         QCOMPARE(shipped(), u"是是否"_s);
-        const Answer told(u"发货成功!"_s);
+        const Answer sure(u"发货后不能撤销"_s, u"Alt+Y"_s), told(u"发货成功!"_s);
         press(u"Alt+S"_s);
         QCOMPARE(
             sheets.value(u"select count(*) from wlglhz_yfh join wlglmx_yfh using (lshh) where fhbz = '是'"_s), u"2"_s);
