@@ -55,6 +55,7 @@ void warnOfNothing(WorkSheet &sheet)
 void takeShelf(WorkSheet &sheet)
 {
     sheet.call(u"SPSmart_ImportStockOutGoodsBy_jwh"_s);
+    sheet.markChanged();
     tell(&sheet, u"按架位号生成缺货商品完成"_s, Sign::Info);
 }
 
