@@ -27,6 +27,7 @@ begin
                  or k.bm = '' and k.djbh in (select m.djbh from retmast m where m.bm = SPQuery_spxsphb.bm)) -- older ones
           group by k.spid) s
     join spkfk g on g.spid = s.spid
-    where coalesce(ParamValue, '') = '' or g.spbh = ParamValue or g.sptm = ParamValue
-      or g.zjm ilike '%' || ParamValue || '%';
+    where (coalesce(ParamValue, '') = '' or starts_with(lower(g.spbh), lower(ParamValue)) or g.sptm = ParamValue
+           or g.zjm ilike '%' || ParamValue || '%')
+      and (s.xsshl, s.xshe, s.chkje, s.ml) <> (0, 0, 0, 0); -- else all of it has come back
 end $$;
