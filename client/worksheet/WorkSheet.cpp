@@ -753,8 +753,11 @@ void WorkSheet::post()
 {
     settle();
     checkHead();
-    if (m_lines.isEmpty() && !m_kind.mayBeEmpty)
+    if (m_lines.isEmpty() && !m_kind.mayBeEmpty) {
+        if (m_finder)
+            m_finder->setFocus();
         throw Refused(m_kind.none);
+    }
     if (m_kind.beforePost)
         m_kind.beforePost(*this);
     if (!m_kind.question.isEmpty() && !ask(this, m_kind.question, { .buttons = Question::OkCancel }))

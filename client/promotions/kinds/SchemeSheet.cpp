@@ -141,7 +141,8 @@ void takeLines(WorkSheet &sheet, const QString &table, const Values &scheme, con
         select :cxfabh, row_number() over (order by plh) + (select coalesce(max(plh), 0) from temp_cuxfamx where cxfabh = :cxfabh),
                spid, {goods}, {offer}
         from (select plh, spid, {offer} from {table} where cxfabh = :scheme) l
-        join (select spid, {goods} from spkfk) g using (spid))"_s;
+        join (select spid, {goods} from spkfk) g using (spid)
+        where spid not in (select spid from temp_cuxfamx where cxfabh = :cxfabh))"_s;
     copy.replace(u"{table}"_s, table);
     copy.replace(u"{goods}"_s, u"spbh, spmch, shpgg, shpchd, shengccj, lshj, is_tjsp"_s);
     copy.replace(u"{offer}"_s, u"youxj, koul, cxjg, cxshl, cxje, zengpshl, cxkoul, cxksrq, cxkssj, cxjsrq, cxjssj"_s);
@@ -206,7 +207,8 @@ WorkSheetKind schemeSheet(Session &session, const PromotionKind &scheme)
                 .layout = u"cxsp_SubtractMoney"_s,
                 .title = u"促销选择商品"_s,
                 .none = isSimple ? u"记录数为零,请重新选择!"_s : QString(),
-                .takesEmpty = isSimple },
+                .takesEmpty = isSimple,
+                .twice = u"此商品已经在方案里了！"_s },
             .thenTypes = !scheme.typed.isEmpty() } },
         .posts = u"SPRetail_PromotionManage"_s,
         .none = scheme.none,
