@@ -52,13 +52,19 @@ QLineEdit *TFrmChangePassword::addPassword(const QString &caption, const QString
 
 void TFrmChangePassword::save()
 {
-    if (m_new->text().trimmed() != m_again->text().trimmed())
+    if (m_new->text().trimmed() != m_again->text().trimmed()) {
+        m_new->setFocus();
         throw Refused(u"两次输入的新密码不一致,请重新填写!"_s);
-    if (m_whom == LoggedInUser)
+    }
+    if (m_whom == LoggedInUser) {
+        m_old->setFocus(); // where it stays when that is wrong
         checkedLogin(m_session, m_session.user().loginName, m_old->text(), windowTitle());
+    }
     if (m_whom != NewAdministrator)
         storePassword(m_session.database(), m_staff, m_new->text());
     else if (!storeFirstPassword(m_session.database(), m_new->text()))
         return tell(this, u"管理员密码刚才已在另一台电脑上设置，请用那个密码登录。"_s);
     m_session.log(windowTitle(), u"密码已更换:"_s + m_staff);
+    if (m_whom == LoggedInUser)
+        tell(this, u"密码已更换，下次登录请用新密码。"_s, Sign::Info);
 }
