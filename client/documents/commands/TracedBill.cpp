@@ -70,7 +70,9 @@ void takeBill(OpenDocument &document, Clerk &clerk, const Values &bill)
         u"select danwbh, dwmch, dwbh, businessscope from mchk where ref_ent_id = :id and beactive = '是' limit 1"_s,
         { { u"id"_s, supplier } });
     if (partners.isEmpty())
-        throw Refused(u"往来单位记录数为零,请重新查找"_s);
+        throw Refused(
+            u"往来单位记录数为零,请重新查找\n没有单位的“追溯平台企业标识”是 %1，请先在“往来单位管理”里给“%2”填写"_s.arg(
+                supplier, bill.value(u"from_user_name").toString()));
     try {
         fetchDelivery(nullptr, session, number, supplier);
     } catch (const Refused &refused) {

@@ -25,7 +25,7 @@ begin
     where d.clientid = SPCStore_pici.clientid and d.bill_code = SPCStore_pici.bill_code
       and not exists (select from spkfk g where g.drug_ent_base_info_id = d.drug_ent_base_info_id and g.beactive = '是');
     if unknown is not null then
-        perform refuse(2, format('随货单里的“%s”没有对应的商品，请先在商品资料里填写追溯平台药品标识', unknown));
+        perform refuse(2, format('随货单里的“%s”还没有对码，请在“提取追溯平台单据”里选中这张单据，点“码上放心药品对码”', unknown));
     end if;
     select h.hw, h.hwbh, h.huowname into place from huoweizl h where h.hw = document_head(gzid) ->> 'hw';
     for drug in
