@@ -120,8 +120,10 @@ private:
 
     void saveAs()
     {
-        const std::optional<ExportFile> file
-            = askForExportFile(this, m_design.title.isEmpty() ? u"报表"_s : m_design.title, ExportFormat::Pdf);
+        QString name = m_design.title.isEmpty() ? u"报表"_s : m_design.title;
+        if (const ReportData::Variable *const number = m_data.variable(u"djbh"))
+            name = (name + u' ' + number->value.toString()).trimmed();
+        const std::optional<ExportFile> file = askForExportFile(this, name, ExportFormat::Pdf);
         if (!file)
             return;
         {
