@@ -96,6 +96,14 @@ void addDeviceSearch(TPublicInfoGridAdd &dialog)
     dialog.content()->addLayout(line);
 }
 
+void warnOfMemberPrice(TPublicInfoGridAdd &dialog)
+{
+    const double listPrice = dialog.row().number(u"lshj");
+    for (const QString &column : { u"huiytj"_s, u"huiytj2"_s, u"huiytj3"_s })
+        if (listPrice > 0 && dialog.row().number(column) > listPrice)
+            return tell(&dialog, u"会员价高于零售价，请检查！"_s);
+}
+
 } // namespace
 
 QString priceText(double price) { return QString::number(price, 'g', 15); }
@@ -138,6 +146,8 @@ void afterGoodsField(TPublicInfoGridAdd &dialog, const QString &field)
     if (column.startsWith(u"huiytj")) // the till asks this before it looks at them
         row.set(u"is_hysp",
             row.number(u"huiytj") > 0 || row.number(u"huiytj2") > 0 || row.number(u"huiytj3") > 0 ? u"是"_s : u"否"_s);
+    if (column == u"lshj" || column.startsWith(u"huiytj"))
+        warnOfMemberPrice(dialog);
     if (row.text(column).isEmpty())
         return;
     if (column == u"sptm")

@@ -234,7 +234,8 @@ QWidget *TClientMainFrm::makeBand()
         const QString address = m_session.setting(u"系统信息"_s, u"官方网址"_s);
         if (address.isEmpty())
             throw Refused(u"还没有设置官方网址。"_s);
-        QDesktopServices::openUrl(QUrl::fromUserInput(address));
+        if (!QDesktopServices::openUrl(QUrl::fromUserInput(address)))
+            throw Refused(u"这台电脑没有浏览器可以打开网址："_s + address);
     });
     m_ofMaker += entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s, u"关于"_s); });
     entry(help, u"恢复备份"_s, [this] {

@@ -57,9 +57,11 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session)
         m_fields->focusNext(field);
         return true;
     };
-    m_fields->onLeave = [this](Field &field, bool changed) {
+    m_fields->onLeave = [this, books](Field &field, bool changed) {
         if (field.name() == u"dwmch"_s && changed && m_partner.isEmpty() && !field.text().isEmpty())
             pickPartner(field.text());
+        if (field.name() == u"jsfsbh"_s && changed && !field.text().isEmpty() && books->row().isEmpty())
+            throw Refused(u"没有这个账簿："_s + field.text());
     };
 
     // Another name is no longer the partner that was chosen.
