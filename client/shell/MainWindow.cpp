@@ -198,6 +198,9 @@ QWidget *TClientMainFrm::makeBand()
         QToolButton *const opener = button(caption, {});
         opener->setPopupMode(QToolButton::InstantPopup);
         opener->setMenu(new QMenu(opener));
+        connect(opener->menu(), &QMenu::aboutToHide, opener, [opener] { // Qt doesn't tell it that the mouse has left
+            opener->setAttribute(Qt::WA_UnderMouse, opener->rect().contains(opener->mapFromGlobal(QCursor::pos())));
+        });
         return opener->menu();
     };
     const auto entry = [&](QMenu *menu, const QString &caption, const std::function<void()> &work) {
@@ -223,6 +226,14 @@ QWidget *TClientMainFrm::makeBand()
             }))
         ->setCheckable(true);
     modes->actions().first()->setChecked(true);
+    QMenu *const all = menu(u"主菜单"_s);
+    connect(all, &QMenu::aboutToShow, this, [this, all] {
+        qDeleteAll(all->findChildren<QMenu *>(Qt::FindDirectChildrenOnly));
+        all->clear();
+        addEntries(*all, *m_menu->invisibleRootItem());
+    });
+    m_navigation = all->parentWidget();
+    m_navigation->hide();
     button(u"更换密码"_s, [this] { openModule(u"FrmChangePassword"_s, u"更换密码"_s); });
     const QString log = u"FrmSystemOperationLog"_s;
     const bool mayKeep = mayBackUp(m_session);
@@ -294,6 +305,7 @@ void TClientMainFrm::focusPage()
 // A till needs all the room.
 void TClientMainFrm::showMenuPanel()
 {
+    m_navigation->setVisible(!m_isClassic);
     const QWidget *const page = m_tabs->currentWidget();
     const bool isShown = m_isClassic && !(page && page->property("fillsWindow").toBool());
     if (isShown != m_menuPanel->isHidden())
@@ -439,6 +451,21 @@ void TClientMainFrm::runMenuItem()
         m_menu->setExpanded(m_menu->currentIndex(), !item->isExpanded());
     else if (item && Tree::hidden(item).value(u"NodeLeaf").toInt() == 1)
         openFromMenu(Tree::hidden(item).value(u"gnbh").toString().trimmed());
+}
+
+// The same as menus, for those who want the room of the tree.
+void TClientMainFrm::addEntries(QMenu &menu, const QTreeWidgetItem &group)
+{
+    for (int i = 0; i < group.childCount(); ++i) {
+        QTreeWidgetItem *const item = group.child(i);
+        if (item->childCount() > 0)
+            addEntries(*menu.addMenu(item->text(0)), *item);
+        else
+            connect(menu.addAction(item->text(0)), &QAction::triggered, this, [this, item] {
+                m_menu->setCurrentItem(item);
+                guarded(this, [this] { runMenuItem(); });
+            });
+    }
 }
 
 // What she may open can have changed since the menu was made.

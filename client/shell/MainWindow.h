@@ -7,8 +7,10 @@
 #include <QWidget>
 
 class QLabel;
+class QMenu;
 class QSplitter;
 class QTabWidget;
+class QTreeWidgetItem;
 class Session;
 class SystemLog;
 class Tree;
@@ -47,6 +49,7 @@ private:
     void tellOfNodes();
     bool closeTab(int page);
     void runMenuItem();
+    void addEntries(QMenu &menu, const QTreeWidgetItem &group);
     void openFromMenu(const QString &function);
 
     bool RunModule(const ModuleCall &call, const QString &type, const QString &name);
@@ -62,6 +65,7 @@ private:
     int m_draggedTo = 0; // the menu's width that the user chose
     QWidget *m_menuPanel;
     Tree *m_menu;
+    QWidget *m_navigation; // opens the menu while its tree is hidden
     QList<QAction *> m_ofMaker; // in the menu of the band
     std::optional<bool> m_isForDevices; // the edition that is shown
     QLabel *m_outdated; // tells that the program is
