@@ -116,6 +116,34 @@ QString described(WorkSheet &sheet, const Correction &done)
         + (places.isEmpty() ? QString() : u"；另一次进货的没有改，在%1"_s.arg(places));
 }
 
+const QStringList typed{ u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"shl"_s, state };
+
+QList<Values> newBatches(const Dataset &lines)
+{
+    QList<Values> batches;
+    for (const int row : lines.sourceRows()) {
+        if (!lines.sourceValue(row, u"shl_before").isNull())
+            continue;
+        batches += Values();
+        for (const QString &column : typed)
+            batches.last().set(column, lines.sourceValue(row, column));
+    }
+    return batches;
+}
+
+// The stock as it is by now, with the batches that nobody wants to type again.
+void lookAgain(WorkSheet &sheet, const QList<Values> &added)
+{
+    sheet.reload();
+    SideList::of(sheet).read();
+    for (const Values &batch : added) {
+        sheet.lines().append();
+        sheet.lines().set(batch);
+        sheet.lines().post();
+    }
+    sheet.lines().first();
+}
+
 // All of it counts at once or not at all: others sell and count these goods meanwhile. Who was slower looks again.
 // Answers what has changed at other locations, too.
 QStringList store(WorkSheet &sheet, const Corrections &corrections)
@@ -129,6 +157,7 @@ QStringList store(WorkSheet &sheet, const Corrections &corrections)
     Database &database = sheet.session().database();
     const QStringList log = corrections.log;
     const QList<Correction> everywhere = correctionsEverywhere(sheet.lines());
+    const QList<Values> added = newBatches(sheet.lines());
     QStringList told;
     try {
         database.transaction([&] {
@@ -153,7 +182,7 @@ QStringList store(WorkSheet &sheet, const Corrections &corrections)
                 sheet.session().log(sheet.windowTitle(), goods.first().text(u"name") + u' ' + done);
         });
     } catch (const RowChanged &) {
-        sheet.reload();
+        lookAgain(sheet, added);
         throw Refused(u"这些批次刚刚有出入库，没有保存，请按现在的数量重新修改。"_s);
     }
     return told;

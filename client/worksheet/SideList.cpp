@@ -120,7 +120,8 @@ void SideList::read()
     const Values current = m_rows.isEmpty() ? Values() : m_rows.values();
     const Dataset::Quiet quiet(m_rows);
     m_rows.open(m_kind.rows(m_sheet.known()));
-    m_rows.locate(current);
+    if (!m_rows.locate(current)) // its figures have changed
+        m_rows.locate(m_sheet.key());
 }
 
 // A sheet that can't be left keeps the list where its row is.

@@ -128,7 +128,7 @@ private slots:
         type(place);
         press(u"Return"_s);
         QTRY_VERIFY(!sheet->lines().isEmpty());
-        const double first = sheet->lines().number(u"shl");
+        const double first = sheet->lines().number(u"shl"), stock = SideList::of(*sheet).rows().number(u"hwshl");
         sheet->grid().setFocus();
         sheet->grid().setCurrentField(u"shl"_s);
         type(QString::number(first - 1));
@@ -143,7 +143,10 @@ private slots:
         const Answer told(u"刚刚有出入库"_s);
         press(u"Alt+S"_s);
         QCOMPARE(sheet->lines().number(u"shl"), first - 1);
+        QCOMPARE(SideList::of(*sheet).rows().number(u"hwshl"), stock - 1);
         QCOMPARE(sheets.value(u"select count(*) from Store_pihao_pici where pihao = 'N2'"_s), u"0"_s);
+        QVERIFY(sheet->lines().locate({ { u"pihao"_s, u"N2"_s } })); // nobody types it again
+        sheet->lines().remove();
         QVERIFY(sheet->close());
     }
 
