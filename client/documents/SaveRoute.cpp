@@ -19,6 +19,7 @@ struct LineNeed
 {
     QString column, whenSwitchedOn, wrong, text; // `wrong`: the value that isn't allowed
     QString question = {}; // herbs and what is no drug may do without
+    QString onlyWhen = {}; // and only where it can be typed
 };
 
 const QList<LineNeed> &lineNeeds()
@@ -31,6 +32,8 @@ const QList<LineNeed> &lineNeeds()
         { u"sxrq"_s, u"是否拦截有效期"_s, {}, u"有效期不能为空，请检查!"_s,
             u"有效期不能为空，请检查，只提示不拦截!"_s },
         { u"gsp_check"_s, {}, u"未检"_s, u"检验标志有<未检>商品,请重新检验：在“检验结果”里按 F4 或双击选择"_s },
+        { u"jshyy"_s, {}, {}, u"请填写不合格（拒收）的原因!"_s, {},
+            u"(l.jshshl > 0 or to_jsonb(l) ->> 'gsp_check' = '不合格')"_s },
     };
     return needs;
 }
@@ -162,17 +165,20 @@ void SaveRoute::checkLines()
     for (const LineNeed &need : lineNeeds()) {
         const bool isOn = need.whenSwitchedOn.isEmpty()
             || m_session.ini().value(u"界面控制", need.whenSwitchedOn, u"是"_s) == u"是";
-        if (!isOn || !m_document.lines().has(need.column) || !m_document.lines().has(whereTyped(need.column)))
+        const bool isTyped = need.onlyWhen.isEmpty() || m_definition.line(need.column).text(u"canedit") == u"Y";
+        if (!isOn || !isTyped || !m_document.lines().has(need.column)
+            || !m_document.lines().has(whereTyped(need.column)))
             continue;
         needs += need;
-        questions += { uR"(
+        questions
+            += { uR"(
             select l.dj_sn, goods_label(l.spid) as goods,
                    coalesce(g.pizhwh like '%国药准字%' or not (g.chflx in ('中药饮片', '非药品')
                        or g.gsp_yshshx in ('中药', '医疗器械', '非药品') or g.businessscope like '%医疗器械'), true) as is_medicine
             from %1 l left join spkfk g on g.spid = l.spid
-            where l.gzid = :gzid and coalesce(l.%2, '') = :wrong order by is_medicine desc, l.dj_sn limit 1)"_s.arg(
-                           m_definition.workTable(), need.column),
-            ofDocument({ { u"wrong"_s, need.wrong } }) };
+            where l.gzid = :gzid and coalesce(l.%2, '') = :wrong and %3 order by is_medicine desc, l.dj_sn limit 1)"_s
+                       .arg(m_definition.workTable(), need.column, need.onlyWhen.isEmpty() ? u"true"_s : need.onlyWhen),
+                   ofDocument({ { u"wrong"_s, need.wrong } }) };
     }
     if (needs.isEmpty())
         return;

@@ -261,14 +261,16 @@ void pullBatches(OpenDocument &document, Clerk &clerk, const QString &code)
     clerk.choose(kind);
 }
 
-// What an inspection has kept back of a document, as people say it; empty when it was all good.
+// What an inspection has kept back of a document, as people say it; empty when it was all good, or when somebody has
+// read it already, with the first lines that were taken.
 QString failedIn(Session &session, const QString &number)
 {
     return session.database()
         .run(uR"(
             select string_agg(concat_ws(' ', g.spmch, g.shpgg, l.pihao, trim_scale(l.failed) || g.dw), '、' order by l.dj_sn) as failed
             from (select *, jshshl + case gsp_check when '不合格' then abs(shl) else 0 end as failed from jxdjmx) l
-            join spkfk g on g.spid = l.spid where l.djbh = :number and (rule_of(l.djbh)).failed = 'rejected' and l.failed > 0)"_s,
+            join spkfk g on g.spid = l.spid where l.djbh = :number and (rule_of(l.djbh)).failed = 'rejected' and l.failed > 0
+              and not exists (select from taken_from(:number)))"_s,
             { { u"number"_s, number } })
         .first()
         .text(u"failed");

@@ -383,6 +383,10 @@ private slots:
         };
         KeyedDocument first(session, u"112"_s), again(session, u"112"_s);
         fill(first);
+        first.lines.mark(u"不合格"_s, true);
+        QVERIFY_THROWS_EXCEPTION(Refused, first.save());
+        QCOMPARE(first.clerk.at, u"jshyy"_s);
+        first.typeCell(u"jshyy"_s, u"破损"_s);
         inspect(first, u"不合格"_s);
         QVERIFY2(offered().startsWith(u"检验不合格的没有提取：阿莫西林胶囊"_s), qPrintable(offered()));
         again.command(u"kpdanjuxg"_s);
