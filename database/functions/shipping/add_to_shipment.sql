@@ -7,8 +7,9 @@ begin
     insert into wlgl_add_dj (lshh, clientid, djbh, dj_sort, rq, dwbh, danwbh, dwmch, spid, spbh, spmch, shpgg, shengccj,
                              hw, pihao, shl, hshj, hsje, ywy, username, shhy, shhrdh, WarehouseAddress)
     select add_to_shipment.lshh, add_to_shipment.clientid, y.djbh, y.dj_sort, c.rq, c.dwbh, m.danwbh, m.dwmch, g.spid,
-           g.spbh, g.spmch, g.shpgg, g.shengccj, y.hw, y.pihao, y.shl, y.hshj, y.hsje, c.ywy, c.username, m.shhy,
-           m.shhrdh, m.WarehouseAddress
+           g.spbh, g.spmch, g.shpgg, g.shengccj, y.hw, y.pihao, y.shl, y.hshj, y.hsje, c.ywy, c.username,
+           coalesce(nullif(m.shhy, ''), m.lxr), coalesce(nullif(m.shhrdh, ''), nullif(m.lxrdh, ''), m.dzhdh),
+           m.WarehouseAddress
     from ywmxk y join cwk c on c.djbh = y.djbh join mchk m on m.dwbh = c.dwbh join spkfk g on g.spid = y.spid
     where y.djbh = add_to_shipment.djbh and (y.djbh, y.dj_sort) in (select u.djbh, u.dj_sort from unshipped_lines u)
       and not exists (select from wlgl_add_dj w where w.lshh = add_to_shipment.lshh and w.djbh = y.djbh

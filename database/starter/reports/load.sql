@@ -61,7 +61,7 @@ join (select djlx, 0 as place, '' as field, '行' as title, '[行号]' as text, 
       from djlxfa
       union all
       select m.djlx, m.displayorder, lower(m.fieldname), m.fieldtitle, format('[%s]', m.fieldname),
-             case when s.djlx is not null then format('[合计(%s)]', m.fieldname) else '' end,
+             case when s.djlx is not null or m.fieldname ~* 'sh?l$' then format('[合计(%s)]', m.fieldname) else '' end,
              case when m.dispformat <> '' then 'align=right format=' || m.dispformat
                   when m.fieldname in ('dw', 'sxrq', 'baozhiqi') then 'align=center' else 'align=left' end,
              m.gridwidth::integer
