@@ -174,6 +174,8 @@ void HeadsAndLines::run(const QString &command)
         read();
     } else if (command == u"preview") {
         settle();
+        if (m_headRows.isEmpty())
+            throw Refused(u"没有单据可以打印！"_s);
         report().preview(this);
     } else if (command == u"design") {
         settle();

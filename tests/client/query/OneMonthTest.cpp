@@ -177,6 +177,13 @@ private slots:
         }
         QVERIFY(value(u"select sum(xshe) from splsk where djbh ~ '^XS[ABC]' and rq = '%1'"_s.arg(past)) > 0);
 
+        QueryWindow purchases(session, definedQuery(session, u"CG_MX"_s, {}));
+        purchases.run();
+        QTRY_VERIFY(!purchases.isBusy());
+        const Rows reversal
+            = shop.database().run(u"select max(chonghdjbh) as djbh from ywmxk where djbh like 'JHA%'"_s);
+        QVERIFY(purchases.rows(0).locate(reversal.first().values())); // not under the number of what it takes back
+
         // Paid in part before it was taken back: the customer gets something, and isn't owed and owing.
         QueryWindow unsettled(session, definedQuery(session, u"CW_WL"_s, {}));
         unsettled.findChild<QTabWidget *>()->setCurrentIndex(1);
