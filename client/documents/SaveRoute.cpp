@@ -295,5 +295,7 @@ QString SaveRoute::store()
     });
     if (changed)
         changed->log();
+    else
+        m_session.log(m_definition.title(), u"保存: "_s + number);
     return number;
 }

@@ -1,6 +1,7 @@
 #include "client/shell/MainWindow.h"
 
 #include "client/shell/BillBackups.h"
+#include "client/shell/ChangeWatch.h"
 #include "client/shell/DatabaseBackup.h"
 #include "client/shell/DeviceDatabase.h"
 #include "client/shell/Emblem.h"
@@ -111,7 +112,13 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     , m_modules(modules)
     , m_log(log)
 {
-    session.onLogged = [&log](const QString &line) { log.write(line); };
+    auto *const watch = new ChangeWatch(
+        session, [this] { return titleInFront(); }, this);
+    session.onLogged = [&log, still = QPointer(watch)](const QString &module, const QString &operation) {
+        log.write(u"***%1-->%2***"_s.arg(operation, module));
+        if (still)
+            still->logged(operation);
+    };
     setWindowTitle(title);
     resize(1366, 697);
     nameCodes(this, session);
@@ -602,6 +609,12 @@ bool TClientMainFrm::startProgram(const QString &name)
     if (!QProcess::startDetached(program, {}))
         throw Refused(u"不能启动程序，请检查它是否已安装："_s + program);
     return true;
+}
+
+QString TClientMainFrm::titleInFront() const
+{
+    const QWidget *const dialog = QApplication::activeModalWidget();
+    return dialog && !dialog->windowTitle().isEmpty() ? dialog->windowTitle() : m_tabs->tabText(m_tabs->currentIndex());
 }
 
 bool TClientMainFrm::closeTab(int page)

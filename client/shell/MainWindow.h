@@ -40,6 +40,7 @@ private:
     bool mayLeaveOutdated();
     void noteLines();
     void focusPage();
+    QString titleInFront() const;
     QWidget *makeStatusBar();
     void fillMenu();
     QString whyNothingIsAllowed();

@@ -164,7 +164,7 @@ void Session::log(const QString &module, const QString &operation) const
         });
     };
     if (onLogged)
-        onLogged(u"***%1-->%2***"_s.arg(operation, module));
+        onLogged(module, operation);
     guarded(nullptr, [&] {
         m_database.runAside(
             { u"select SPsys_Logs(:day, :time, :user, :module, :operation, :computer, :computer, :fdbs, :mkbh)"_s,

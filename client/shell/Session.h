@@ -62,7 +62,7 @@ public:
 
     // One line in the operation log. Never stops the work: a failure is told afterwards.
     void log(const QString &module, const QString &operation) const;
-    std::function<void(const QString &line)> onLogged; // for the text log of the client
+    std::function<void(const QString &module, const QString &operation)> onLogged;
     // A document that couldn't be saved: its work number, its number, and what went wrong under which title. When
     // that fails too, nothing is said: what the user has to read is the first failure.
     void WriteErrorMessage(const QString &id, const QString &number, const QString &error, const QString &title) const;

@@ -275,11 +275,20 @@ int Database::notices(const QString &channel)
     }
     if (!m_busy)
         isLost();
-    while (PGnotify *const notice = PQnotifies(server())) {
-        ++m_notices[QString::fromUtf8(notice->relname)];
-        PQfreemem(notice);
-    }
+    hearNotices();
     return m_notices.value(channel);
+}
+
+void Database::hearNotices()
+{
+    while (PGnotify *const notice = PQnotifies(server())) {
+        const QString channel = QString::fromUtf8(notice->relname), text = QString::fromUtf8(notice->extra);
+        const bool isOwn = notice->be_pid == PQbackendPID(server());
+        PQfreemem(notice);
+        ++m_notices[channel];
+        if (isOwn && !text.isEmpty() && onTold)
+            onTold(channel, text);
+    }
 }
 
 bool Database::hold(const QString &name)
@@ -446,6 +455,7 @@ QList<Rows> Database::runTogether(const QList<Query> &queries, const std::functi
     }
     hearRest();
     const QList<Rows> answers = heard(queries.size());
+    hearNotices();
     if (!fault)
         return answers;
     ++m_lostAnswers;

@@ -86,6 +86,8 @@ public:
     // nobody knows. It tells with each answer, and by itself in between: this looks at the socket only. What is
     // remembered of the database is void when the number is another one.
     int notices(const QString &channel);
+    // What this client's own work has told there with a text. It must not use the database.
+    std::function<void(const QString &channel, const QString &text)> onTold;
 
     // Takes a name for itself as long as it is connected, and again after a lost connection. False: another one has it.
     // Two windows may hold the same; it is free when both have let it go.
@@ -103,6 +105,7 @@ private:
     void send(const QList<Query> &queries);
     QList<Rows> heard(qsizetype count);
     void hearRest();
+    void hearNotices();
     void startAlone();
     std::shared_ptr<struct pg_result> answer();
     void checkConnection(bool isSilent = false);

@@ -108,6 +108,7 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     database.runScript(R"(
         alter table ywmxk alter shl type numeric;
         drop trigger tell_clients on spkfk;
+        drop trigger tell_change on spkfk;
         alter table spkfk alter lshj type numeric;
         drop trigger count_now on Base_PanDian_New_mx;
         alter table Base_PanDian_New_mx alter shpshl type numeric;

@@ -16,5 +16,5 @@ begin
     update Base_Info_Card c set mima = NewPassword where c.CardID = card.CardID;
     insert into DAT_CardPasswordRecords (CardCode, Remark, username, fdbs, CreateDateTime)
     values (card.CardCode, Remark, username, fdbs, clock_timestamp());
-    perform write_log(username, '会员卡密码修改', '修改会员卡 ' || card.CardCode || ' 的密码', fdbs);
+    perform write_log(username, '储值卡修改密码', '修改会员卡 ' || card.CardCode || ' 的密码', fdbs);
 end $$;

@@ -65,6 +65,9 @@ const QList<Exception> exceptions{
     { {}, u"^nothing can be saved in 新修改批次数量"_s,
         u"what is taken from a batch another one must get: BatchCorrectionsTest"_s },
     { {}, u"^nothing can be saved in 采购退货复核单"_s, u"the goods have gone back already: AllDocumentsTest"_s },
+    // The log tells who has done it
+    { u"^录入盘点表"_s, u"^the log doesn't tell who wrote base_pandian_new_mx$"_s, u"it tells who books the count"_s },
+    { u"^商品价签打印"_s, u"^the log doesn't tell who wrote biaoqian"_s, u"it lists printed labels"_s },
     // Few questions
     { u"^促销方案监控大厅"_s, u"^waits"_s, u"each of its seven kinds has a sheet with a number of its own"_s },
     // Any keys, any order

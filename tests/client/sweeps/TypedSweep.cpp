@@ -68,6 +68,16 @@ class TypedSweep : public QObject, Walk
                         part.relname) using since, marks;
                 end loop;
             end $$;
+            create function written(since bigint, others text) returns setof text language plpgsql as $$
+            declare
+                part record;
+            begin
+                for part in select relname from pg_stat_user_tables where n_tup_ins + n_tup_upd > 0 and relname !~* others loop
+                    return query execute format(
+                        'select %L::text from %1$I t where cast(cast(t.xmin as text) as bigint) >= $1 limit 1', part.relname)
+                        using since;
+                end loop;
+            end $$;
             create function retype(since bigint, old text, new text, others text) returns void language plpgsql as $$
             declare
                 part record;
@@ -110,6 +120,36 @@ class TypedSweep : public QObject, Walk
              const Rows::Row row : rows)
             found += row.text(u"mark");
         return found;
+    }
+
+    // Whatever was written, the log says where, or what.
+    void askLog(qint64 since)
+    {
+        QTest::qWait(1); // for what is told soon
+        session->database().run(u"select"_s); // and goes aside
+        const Rows lines = shop->database().run(uR"(
+            select RunModuleName as window, UserOperation as said from S_Logs
+            where cast(cast(xmin as text) as bigint) >= :since and UserOperation <> '开始进入')"_s,
+            { { u"since"_s, since } });
+        QStringList said;
+        bool isTold = false;
+        for (const Rows::Row line : lines) {
+            said += line.text(u"window") + u": "_s + line.text(u"said");
+            if (way().contains(line.text(u"window")) || std::ranges::any_of(m_typist->marks, [&](const QString &mark) {
+                    return line.text(u"said").contains(mark);
+                }))
+                isTold = true;
+        }
+        if (qEnvironmentVariableIsSet("WAYS"))
+            qInfo().noquote() << way() << u"logged"_s << said.join(u'|');
+        if (isTold)
+            return;
+        QStringList written;
+        for (const Rows::Row each : shop->database().run(u"select written(:since, :others) as name"_s,
+                 { { u"since"_s, since }, { u"others"_s, othersThan(In::Books) } }))
+            written += each.text(u"name");
+        if (!written.isEmpty())
+            fault(u"the log doesn't tell who wrote "_s + written.join(u' '));
     }
 
     // The commands that store what is typed: of a dialog its main one, in a window there may be several.
@@ -359,6 +399,7 @@ class TypedSweep : public QObject, Walk
                 m_toLeave.insert(kind, m_typist->places);
             if (isSaved) {
                 m_saved += kind;
+                askLog(before);
                 return check(still, before, content, cells, stored(start, m_typist->marks, In::Sheets));
             }
             const bool hasNoMark = !isDialog && said.isEmpty() && marksIn(content).isEmpty(); // to be found by
