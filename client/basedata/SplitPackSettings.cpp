@@ -3,6 +3,7 @@
 #include "client/basedata/GoodsPicker.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "platform/data/Format.h"
@@ -14,6 +15,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
+#include "platform/widgets/Scans.h"
 
 #include <QCheckBox>
 #include <QKeyEvent>
@@ -98,6 +100,7 @@ QWidget *TInfo_shpchlsz::makeGoods(const QString &title, const QString &suffix, 
             if (each->name() != u"spmch")
                 each->setText({});
     };
+    acceptScans(form->field(u"spmch")->widget());
     auto *const box = new QWidget;
     auto *const rows = new QVBoxLayout(box);
     rows->setContentsMargins(0, look::windowEdge, 0, 0);
@@ -189,8 +192,9 @@ void TInfo_shpchlsz::choose(FieldForm &form)
     if (!Ttongy_sp(this, m_session, found, u"Info_shpchlsz_spmx"_s).pick())
         return;
     form.fields().setValues(found.values());
+    const QStringList withheld = withheldPrices(m_session);
     for (const QString &price : { u"hshjj"_s, u"lshj"_s })
-        form.fields().setText(price, formatted(found.value(price), u"0.00##"_s));
+        form.fields().setText(price, withheld.contains(price) ? QString() : formatted(found.value(price), u"0.00##"_s));
     if (&form == m_pack)
         m_unit->fields().focusFirst();
     else

@@ -61,7 +61,7 @@ std::optional<Cashier> cashierAt(QWidget &window, Database &database)
             { u"the next scan"_s,
                 [=] {
                     QTest::qWait(100); // nobody is as fast as a scanner
-                    type(u"01010005"_s);
+                    type(u"01020003"_s);
                     press(u"Return"_s);
                     pay(u"F12"_s)();
                 } },
