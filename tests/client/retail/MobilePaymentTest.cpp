@@ -116,6 +116,22 @@ class MobilePaymentTest : public QObject, OpenTill
         type(code);
         press(u"Return"_s);
     }
+    void sellByPhone()
+    {
+        open();
+        scan(article);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                const Answer phone(u"岚拓移动支付"_s, [&] {
+                    const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+                    scanPayment(u"13456789011"_s);
+                    QVERIFY(closes(dialog));
+                });
+                press(byPhone);
+            });
+            press(u"F12"_s);
+        }
+    }
     // The customer has shown a code, and nobody knows yet whether he pays.
     void leaveUndecided()
     {
@@ -619,19 +635,7 @@ private slots:
     // was paid.
     void givenBackOnce()
     {
-        open();
-        scan(article);
-        {
-            const Answer checkout(u"收款结帐"_s, [&] {
-                const Answer phone(u"岚拓移动支付"_s, [&] {
-                    const QPointer<QWidget> dialog = QApplication::activeModalWidget();
-                    scanPayment(u"13456789011"_s);
-                    QVERIFY(closes(dialog));
-                });
-                press(byPhone);
-            });
-            press(u"F12"_s);
-        }
+        sellByPhone();
         const double before = stock(article), cash = book(u"现金"_s);
         installService(u"VZ_PayNew"_s, [](const QString &, const TParcel &) { return TParcel(); });
         const Answer unknown(u"还没有结果"_s);
@@ -665,19 +669,7 @@ private slots:
     // The answer comes when the cashier has left the checkout: what is paid back leaves her list by itself.
     void givenBackLater()
     {
-        open();
-        scan(article);
-        {
-            const Answer checkout(u"收款结帐"_s, [&] {
-                const Answer phone(u"岚拓移动支付"_s, [&] {
-                    const QPointer<QWidget> dialog = QApplication::activeModalWidget();
-                    scanPayment(u"13456789011"_s);
-                    QVERIFY(closes(dialog));
-                });
-                press(byPhone);
-            });
-            press(u"F12"_s);
-        }
+        sellByPhone();
         mayReturn();
         till.reset();
         TFrmLs_pos_refund window(session);

@@ -151,7 +151,7 @@ private slots:
         grid.setColumns(shown);
         applyLayout(grid, session, { KeptLayout::OwnColumns, u"taxed"_s });
         QCOMPARE(grid.remark(), note);
-        Report report(session, ReportCode{ u"taxed"_s });
+        Report report(session, ReportCode{ u"taxed"_s, {} });
         report.addRows(u"rows"_s, grid, u"表"_s, u"部门：零售部"_s);
         QCOMPARE(report.data.sources.constFirst().note, (u"部门：零售部　"_s + note).trimmed());
     }
