@@ -91,6 +91,17 @@ QString storePassword(CardWindow &window)
     return {};
 }
 
+void tellOfPassword(CardWindow &window)
+{
+    const Rows asking = window.session().database().run(
+        u"select from Base_Info_Card where CardCode = upper(:CardCode) and AskPassword = '是'"_s, knownTo(window));
+    tell(&window,
+        u"密码修改成功！"_s
+            + (asking.isEmpty() ? u"\n这张卡付款时还不问密码，请在“会员信息管理”里把“消费要密码”改为是。"_s
+                                : QString()),
+        Sign::Info);
+}
+
 } // namespace
 
 QWidget *topUp(Session &session)
@@ -187,7 +198,7 @@ QWidget *changeCardPassword(Session &session)
             .last = { u"again"_s },
             .question = u"确定要修改储值卡密码吗？"_s,
             .post = storePassword,
-            .onPosted = [](CardWindow &at) { tell(&at, u"密码修改成功！"_s, Sign::Info); } });
+            .onPosted = tellOfPassword });
     for (const QString &secret : { u"old"_s, u"password"_s, u"again"_s })
         static_cast<QLineEdit *>(window->fields().field(secret)->widget())->setEchoMode(QLineEdit::Password);
     return window;

@@ -270,7 +270,7 @@ private slots:
         scan(u"2468"_s);
         picture(window.get(), u"password2"_s);
         {
-            const Answer yes(sure, u"Tab, Return"_s), done(u"密码修改成功！"_s);
+            const Answer yes(sure, u"Tab, Return"_s), done(u"付款时还不问密码"_s);
             press(u"Return"_s);
         }
         QVERIFY(passwordFits(card(u"mima"_s), u"2468"_s));
