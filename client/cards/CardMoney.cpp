@@ -114,10 +114,8 @@ QWidget *topUp(Session &session)
         const QString booked = window.postOnce(draw, [&](const QString &number) {
             values.set({ { u"djbh"_s, number }, { u"CashMoney"_s, window.number(u"ye_Add") },
                 { u"GiveMoney"_s, window.number(u"GiveMoney") }, { u"IsNo_ZongDian"_s, u"是"_s } });
-            database.transaction([&] {
-                database.callDeclared(u"SPC_ZD_Update_Card_ChuZhi"_s, values);
-                database.callDeclared(u"SBP_ls_Card_ChongZhi"_s, values);
-            });
+            database.callDeclared(u"SPC_ZD_Update_Card_ChuZhi"_s, values);
+            database.callDeclared(u"SBP_ls_Card_ChongZhi"_s, values);
         });
         window.session().log(window.windowTitle(),
             u"%1 会员卡 %2 充值 %3 元，赠送 %4 元"_s.arg(booked, window.text(u"CardCode"),

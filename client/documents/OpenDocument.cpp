@@ -74,9 +74,14 @@ Query OpenDocument::changeOf(int row, const Values &values) const
 void OpenDocument::beginFirst()
 {
     const Values lost = lostHead();
-    begin(lost);
     if (lost.isEmpty())
-        return;
+        return begin(lost);
+    m_session.database().transaction([&] { goOnWith(lost); });
+}
+
+void OpenDocument::goOnWith(const Values &lost)
+{
+    begin(lost);
     copyHead(*this, lost);
     if (const QString day = lost.value(u"rq").toString(); day == lost.value(u"riqi").toString())
         beOfToday(day);

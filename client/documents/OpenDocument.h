@@ -57,6 +57,7 @@ public:
 
 private:
     void begin(const Values &lost);
+    void goOnWith(const Values &lost);
     Query hold() const;
     QStringList lostOnes() const;
     Values lostHead() const;

@@ -8,6 +8,7 @@
 #include "client/shell/Supervisor.h"
 #include "platform/data/Format.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/Guard.h"
 
 #include <QDate>
 
@@ -294,7 +295,7 @@ QString SaveRoute::store()
         number = stored.first().first().text(u"djbh");
     });
     if (changed)
-        changed->log();
+        guarded(m_clerk.window(), [&] { changed->log(); }); // the document is stored
     else
         m_session.log(m_definition.title(), u"保存: "_s + number);
     return number;

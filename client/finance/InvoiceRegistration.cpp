@@ -180,7 +180,7 @@ WorkSheetKind invoiceRegistration(Session &session)
         .sideWidth = 480,
         .onOpened =
             [](WorkSheet &sheet) {
-                showBegun(sheet, u"temp_Invoice_Records"_s);
+                showBegun(sheet, u"temp_Invoice_Records"_s, purchases);
                 SideList::of(sheet).read();
             } };
 }

@@ -370,13 +370,16 @@ QList<GridColumn> lineColumns()
 
 } // namespace
 
-void showBegun(WorkSheet &sheet, const QString &chosen)
+void showBegun(WorkSheet &sheet, const QString &chosen, const QString &purchases)
 {
+    Values asked = sheet.key();
+    asked.set(u"purchases"_s, purchases);
     const Rows begun = sheet.session().database().run(
-        u"select case (rule_of(h.djbh)).owed when 'yshye' then '销售' else '采购' end as direction, m.danwbh, m.dwmch, "
+        u"select case (rule_of(h.djbh)).owed when 'yshye' then '销售' else :purchases end as direction, m.danwbh, "
+        u"m.dwmch, "
         u"m.dwbh "
         "from %1 h join mchk m using (dwbh) where h.clientid = :clientid order by h.djbh limit 1"_s.arg(chosen),
-        sheet.key());
+        asked);
     if (!begun.isEmpty())
         sheet.head().setValues(begun.first().values());
 }
@@ -449,7 +452,7 @@ WorkSheetKind invoices(Session &session)
         .onOpened =
             [](WorkSheet &sheet) {
                 sheet.setFocusProxy(sheet.head().field(u"direction")->widget());
-                showBegun(sheet, u"temp_fapiao_hz"_s);
+                showBegun(sheet, u"temp_fapiao_hz"_s, purchases);
                 showCorrected(sheet);
             } };
 }

@@ -6,4 +6,5 @@
 WorkSheetKind invoices(Session &session);
 
 // Documents that were `chosen` in a table before the sheet was left come back with their partner.
-void showBegun(WorkSheet &sheet, const QString &chosen);
+// `purchases` is what the sheet calls them.
+void showBegun(WorkSheet &sheet, const QString &chosen, const QString &purchases);

@@ -81,8 +81,8 @@ bool passwordFits(const Session &session, const PasswordQuestion &asked, const Q
 {
     if (passwordFits(stored, typed, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
         return true;
-    static QString lastGuess;
-    const QString guess = asked.whose + u'\n' + typed;
+    static size_t lastGuess = 0; // nobody finds a password in it
+    const size_t guess = qHash(asked.whose + u'\n' + typed);
     if (typed.trimmed().isEmpty() || guess == lastGuess) // an impatient Enter is no new one
         return false;
     lastGuess = guess;

@@ -763,7 +763,13 @@ void WorkSheet::post()
     if (!m_kind.question.isEmpty() && !ask(this, m_kind.question, { .buttons = Question::OkCancel }))
         return;
     Values answer;
-    bookNoted(m_session, windowTitle(), [&] { answer = callOnly(m_kind.posts); });
+    const QString call = m_call;
+    try {
+        bookNoted(m_session, windowTitle(), [&] { answer = callOnly(m_kind.posts); });
+    } catch (...) {
+        m_call = call; // perhaps it was booked, and only the answer is lost
+        throw;
+    }
     // What was posted stays in sight: it can still be printed.
     if (answer.contains(u"djbh_new"))
         head().setText(u"djbh", answer.value(u"djbh_new").toString());

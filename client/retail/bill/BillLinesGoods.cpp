@@ -37,11 +37,12 @@ bool BillLines::isOnPrescription(const QString &article)
 
 bool BillLines::isSoldInParts(int row)
 {
-    return m_session.database()
-        .run(u"select sold_in_parts(:spid)"_s, { { u"spid"_s, m_rows.textAt(row, u"spid") } })
-        .first()
-        .value(0)
-        .toBool();
+    return m_rows.textAt(row, u"gsp_yshshx") == u"中药"
+        || m_session.database()
+               .run(u"select sold_in_parts(:spid)"_s, { { u"spid"_s, m_rows.textAt(row, u"spid") } })
+               .first()
+               .value(0)
+               .toBool();
 }
 
 // Nobody sells more than a prescription names.

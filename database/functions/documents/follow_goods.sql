@@ -51,10 +51,7 @@ begin
         end if;
     end loop;
     if cardinality(followed) > cardinality(lines) then
-        for i in 1 .. cardinality(followed) loop
-            followed[i].dj_sn := i;
-            followed[i].dj_sort := i;
-        end loop;
+        followed := renumbered(followed);
     end if;
     if followed <> lines then
         perform set_document_lines(gzid, rule, followed);

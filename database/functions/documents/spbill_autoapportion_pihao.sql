@@ -67,9 +67,6 @@ begin
     if cardinality(filled) = kept then
         perform refuse(3, format('单据 %s 已全部提取，请选择另一张单据', djbh_tiqu));
     end if;
-    for i in 1 .. cardinality(filled) loop
-        filled[i].dj_sn := i;
-        filled[i].dj_sort := i;
-    end loop;
+    filled := renumbered(filled);
     perform set_document_lines(gzid, rule, filled);
 end $$;

@@ -37,10 +37,7 @@ begin
         end loop;
     end loop;
     if cardinality(lines) > given then
-        for i in 1 .. cardinality(lines) loop
-            lines[i].dj_sn := i;
-            lines[i].dj_sort := i;
-        end loop;
+        lines := renumbered(lines);
     end if;
     return lines;
 end $$;

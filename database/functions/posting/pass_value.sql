@@ -3,7 +3,7 @@
 create or replace function pass_value(spid text, hw text, to_spid text, to_hw text, amount numeric) returns void
 language plpgsql as $$
 begin
-    if amount = 0 or (spid, hw) = (to_spid, to_hw) then
+    if amount = 0 then
         return;
     end if;
     perform shift_value(spid, hw, '', to_spid, to_hw, '', amount, '{"zhy": "批次成本差额"}');

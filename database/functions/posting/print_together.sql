@@ -4,9 +4,11 @@ create or replace function print_together() returns trigger
 language plpgsql as $$
 begin
     update Store_pihao_pici b set (pihao, sxrq, baozhiqi) = (new.pihao, new.sxrq, new.baozhiqi)
-    where b.pici_from = new.pici_from and b.pihao = old.pihao and b.GuidPiCi <> new.GuidPiCi;
+    where b.pici_from = new.pici_from and b.pihao = old.pihao
+      and (b.pihao, b.sxrq, b.baozhiqi) is distinct from (new.pihao, new.sxrq, new.baozhiqi);
     update removed_batches b set (pihao, sxrq, baozhiqi) = (new.pihao, new.sxrq, new.baozhiqi)
-    where b.pici_from = new.pici_from and b.pihao = old.pihao;
+    where b.pici_from = new.pici_from and b.pihao = old.pihao
+      and (b.pihao, b.sxrq, b.baozhiqi) is distinct from (new.pihao, new.sxrq, new.baozhiqi);
     return null;
 end $$;
 

@@ -43,10 +43,7 @@ begin
         end loop;
     end loop;
     if cardinality(spread) > cardinality(lines) then
-        for i in 1 .. cardinality(spread) loop
-            spread[i].dj_sn := i;
-            spread[i].dj_sort := i;
-        end loop;
+        spread := renumbered(spread);
     end if;
     return spread;
 end $$;

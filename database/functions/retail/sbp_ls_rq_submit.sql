@@ -30,7 +30,8 @@ begin
     perform copy_rows('tmp_pos_mxls', 'pos_mxls', 'lshh', lshh,
                       jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
     update pos_mxls l set pihao = b.pihao, sxrq = b.sxrq -- corrected since it was scanned
-    from Store_pihao_pici b where l.lshh = bill.lshh and b.GuidPiCi = l.GuidPiCi and b.pihao <> l.pihao;
+    from Store_pihao_pici b where l.lshh = bill.lshh and b.GuidPiCi = l.GuidPiCi
+      and (b.pihao, b.sxrq) is distinct from (l.pihao, l.sxrq);
     update pos_mxls l set je = n.je, she = l.sshje - n.je
     from (select t.plh, net_of_tax(t.sshje, t.shlv) as je from pos_mxls t
           where t.lshh = bill.lshh and t.sale_xiaoph = '') n

@@ -118,7 +118,6 @@ class MobilePaymentTest : public QObject, OpenTill
     }
     void sellByPhone()
     {
-        open();
         scan(article);
         {
             const Answer checkout(u"收款结帐"_s, [&] {
@@ -279,18 +278,7 @@ private slots:
             const Answer sure(u"确定要删除此单全部商品吗"_s, u"Y"_s);
             press(u"Ctrl+F12"_s);
         }
-        scan(article);
-        {
-            const Answer checkout(u"收款结帐"_s, [&] {
-                const Answer phone(u"岚拓移动支付"_s, [&] {
-                    const QPointer<QWidget> dialog = QApplication::activeModalWidget();
-                    scanPayment(u"13456789011"_s);
-                    QVERIFY(closes(dialog));
-                });
-                press(byPhone);
-            });
-            press(u"F12"_s);
-        }
+        sellByPhone();
         QCOMPARE(orders(), u"入账16.8"_s);
         settleAll();
         QTRY_COMPARE(
@@ -635,6 +623,7 @@ private slots:
     // was paid.
     void givenBackOnce()
     {
+        open();
         sellByPhone();
         const double before = stock(article), cash = book(u"现金"_s);
         installService(u"VZ_PayNew"_s, [](const QString &, const TParcel &) { return TParcel(); });
@@ -669,6 +658,7 @@ private slots:
     // The answer comes when the cashier has left the checkout: what is paid back leaves her list by itself.
     void givenBackLater()
     {
+        open();
         sellByPhone();
         mayReturn();
         till.reset();
