@@ -4,6 +4,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/text/ReceiptTemplates.h"
 #include "client/shell/text/TextReceipt.h"
+#include "platform/data/CodePage.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Files.h"
@@ -63,7 +64,7 @@ Values nextRun(Session &session)
         .run(uR"(
             select coalesce(l.xlh, 0) + 1 as xlh, :shky as shky, coalesce(l.end_rq, '') as start_rq,
                    coalesce(l.end_time, '') as start_time, day_in(0) as end_rq,
-                   to_char(now.time, 'hh24:mi:ss') as end_time, coalesce(l.taking, 0) as last,
+                   to_char(now.time, 'hh24:mi:ss') as end_time, coalesce(l.taking, -1) as last,
                    takings_until() as taking
             from localtimestamp now(time)
             left join (select * from ls_pos_jkdysj order by xlh desc limit 1) l on true)"_s,
@@ -76,7 +77,7 @@ Values nextRun(Session &session)
 Values lastRun(Session &session)
 {
     const Rows last = session.database().run(uR"(
-        select r.*, coalesce((select max(b.taking) from ls_pos_jkdysj b where b.xlh < r.xlh), 0) as last, r.end_rq as today
+        select r.*, coalesce((select max(b.taking) from ls_pos_jkdysj b where b.xlh < r.xlh), -1) as last
         from ls_pos_jkdysj r order by r.xlh desc limit 1)"_s);
     return last.isEmpty() ? Values() : last.first().values();
 }
@@ -132,7 +133,7 @@ QByteArray byDay(const QString &templateFile, const Dataset &tenders)
     }
     QByteArray text;
     for (auto day = days.cbegin(); day != days.cend(); ++day)
-        text += day.key().toLatin1() + "\r\n" + receiptBand(templateFile, Band::EachLine, RowSource::of(day.value()));
+        text += toCodePage(day.key()) + "\r\n" + receiptBand(templateFile, Band::EachLine, RowSource::of(day.value()));
     return text;
 }
 

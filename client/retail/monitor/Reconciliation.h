@@ -8,9 +8,8 @@ class Grid;
 class QWidget;
 class Session;
 
-// A list of what was taken by each tender after `last` and before `taking`, numbers of taking_serial. Without a last
-// one: of the days that the monitor shows.
-using TakingsOf = std::function<const Grid &(const Values &period)>;
+// A list of what was taken by each tender after `last` and before `taking`, numbers of taking_serial.
+using TakingsOf = std::function<const Grid &(const Values &run)>;
 
 // 收款对账单: what was taken since the last one was printed. Each is written down with its period.
 void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings);

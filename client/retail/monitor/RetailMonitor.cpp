@@ -19,16 +19,22 @@ const QString byCashier = uR"(
     from takings t)"_s
     + watched + u"group by t.rq, t.sktid, t.shky order by t.rq, t.sktid, t.shky"_s;
 
-const QString since = u" where t.taking > :last "_s, until = u" and t.taking < :taking "_s;
-
-QString byTender(const QString &chosen)
+QString byTender(const QString &takings)
 {
     return uR"(
         select t.rq, t.shky, z.jsfsmch, sum(t.sshje) as sshje, sum(t.moling) as moling,
                string_agg(distinct t.sktid, ' ' order by t.sktid) as sktid
-        from takings_by_tender t left join zhbuzl z on z.jsfsid = t.jsfsid)"_s
-        + chosen + u"group by t.rq, t.shky, z.jsfsid order by t.rq, t.shky, z.RowID"_s;
+        from (%1) t left join zhbuzl z on z.jsfsid = t.jsfsid
+        group by t.rq, t.shky, z.jsfsid order by t.rq, t.shky, z.RowID)"_s.arg(takings);
 }
+
+// What no reconciliation has had yet. Beyond a month it is one sum: the first one may have years to tell of.
+const QString unreconciled = uR"(
+    select case when t.rq > d.early then t.rq else d.early || ' 及以前' end as rq, t.shky, t.jsfsid, t.sktid,
+           sum(t.sshje) as sshje, sum(t.moling) as moling
+    from takings_by_tender t cross join (select to_char(cast(:end_rq as date) - 31, 'yyyy-mm-dd') as early) d
+    where t.taking > :last and t.taking < :taking
+    group by 1, 2, 3, 4)"_s;
 
 const QString byGoods = uR"(
     select g.spbh, g.spmch, g.shpgg, g.shpchd, sum(t.shl) as shl, sum(t.ysje) as ysje, sum(t.sshje) as sshje,
@@ -62,7 +68,7 @@ QueryKind retailMonitor(Session &session)
         .title = u"收款员收款情况"_s,
         .height = 5,
         .key = { u"rq"_s, u"sktid"_s, u"shky"_s } };
-    const QueryList tenders{ .statement = byTender(watched),
+    const QueryList tenders{ .statement = byTender(u"select * from takings_by_tender t"_s + watched),
         .layout = { KeptLayout::OwnColumns, u"Ls_JianKong_fs"_s },
         .columns = { day, cashier, { u"jsfsmch"_s, u"收款方式"_s, 90 }, taken, rounding },
         .title = u"收款方式分类"_s,
@@ -95,11 +101,8 @@ QueryKind retailMonitor(Session &session)
         .onCommand =
             [](QueryWindow &window, const QString &command) {
                 Session &session = window.session();
-                const auto takings = [&](Values period) -> const Grid & {
-                    if (!period.contains(u"today"))
-                        period.set(u"today"_s, session.today());
-                    const bool isFirst = period.value(u"last").toLongLong() == 0;
-                    window.rows(1).open(session.database().run(byTender((isFirst ? watched : since) + until), period));
+                const auto takings = [&](const Values &run) -> const Grid & {
+                    window.rows(1).open(session.database().run(byTender(unreconciled), run));
                     return window.grid(1);
                 };
                 try {

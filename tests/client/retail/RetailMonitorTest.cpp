@@ -112,6 +112,8 @@ private slots:
             QTest::qWait(20);
         }
         setUp(u"打印机"_s, u"端口"_s, printer);
+        shop.database().run( // sold years before anybody reconciled
+            u"update retmast set (rq, taking) = ('2020-01-02', 0) where lshh = (select min(lshh) from retmast)"_s);
         for (const auto &[run, taken] : { std::pair(u"1"_s, u"19.40"_s), { u"2"_s, u" 6.80"_s } }) {
             {
                 const Answer begins(u"开始打印收款对账单"_s);
