@@ -752,6 +752,7 @@ void WorkSheet::checkHead()
 void WorkSheet::post()
 {
     settle();
+    showOnly({}); // all lines are checked, posted and printed
     checkHead();
     if (m_lines.isEmpty() && !m_kind.mayBeEmpty) {
         if (m_finder)

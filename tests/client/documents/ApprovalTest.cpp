@@ -221,6 +221,8 @@ private slots:
         KeyedDocument destroyed(session, u"622"_s); // not without consent
         destroyed.command(u"dj_select_YP_GBC"_s);
         QCOMPARE(destroyed.document.text(u"spmch"), QString());
+        run(u"update GSP_bhgyp_shenpi set GSP_Agree_QS = '是'"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, again.save()); // they wait for it in this stage now
     }
 
     // What a shop has added to a form: words that only stand there, a frame behind the boxes.

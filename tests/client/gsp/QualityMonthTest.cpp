@@ -140,7 +140,14 @@ private slots:
         type(u"合格"_s);
         press(u"Return"_s);
         picture(sheet.get(), u"preparation"_s);
-        const Answer next(u"单据记账退出"_s, u"Tab, Tab, Return"_s);
+        press(u"Alt+F"_s);
+        type(sheet->lines().text(u"zjm"));
+        press(u"Return"_s);
+        QVERIFY(sheet->lines().count() < due);
+        const Answer next(u"单据记账退出"_s, [&] {
+            QCOMPARE(sheet->lines().count(), due); // all of them are printed
+            press(u"Tab, Tab, Return"_s);
+        });
         press(u"Alt+T"_s);
         QCOMPARE(value(u"select count(*) from GSP_kcyh_mxls join GSP_kcyh_hz using (djbh) where yhy = '陆子安'"_s),
             QString::number(due));
