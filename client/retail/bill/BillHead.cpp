@@ -268,19 +268,20 @@ void BillHead::forgetCustomer()
 
 bool BillHead::welcomeBack(const Values &head, QList<Query> first)
 {
-    first += cardOf(head.value(u"CardCode").toString());
-    const Rows card = m_session.database().runTogether(first).last();
+    const QString seller = head.value(u"xshy2").toString().trimmed();
+    first += { sellersNamed(seller), cardOf(head.value(u"CardCode").toString()) };
+    const QList<Rows> answers = m_session.database().runTogether(first);
     keepWhoSells();
     for (const QString &column :
         { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"koul"_s, u"copys"_s })
         if (head.contains(column))
             m_row.set(column, head.value(column));
-    if (const QString seller = head.value(u"xshy2").toString().trimmed(); !seller.isEmpty())
+    if (!answers[answers.size() - 2].isEmpty()) // else she doesn't sell any more
         m_row.set({ { u"xshy2"_s, seller }, { u"xshyid"_s, head.value(u"xshyid") } });
     m_brought = { { u"xshy2"_s, m_row.text(u"xshy2") }, { u"xshyid"_s, m_row.text(u"xshyid") },
         { u"bzname"_s, m_row.text(u"bzname") } };
     checkDoctor();
-    const bool isValid = keepCard(card);
+    const bool isValid = keepCard(answers.last());
     store(); // other tills see whose prescription is here
     return isValid;
 }

@@ -143,7 +143,7 @@ void BillScreen::keepWaiting(const QString &code)
     const QString how = !m_refused                   ? u"连不上服务器，恢复后继续扫描或按 F12"_s
         : m_headFields->fields().contains(m_refused) ? u"请先填好“%1”"_s.arg(m_refused->caption())
                                                      : u"请先更正光标所在的内容，不要这一行请按 Ctrl+Del"_s;
-    hint(u"还有 %1 件已扫描的商品等待录入：%2"_s.arg(m_waiting.size()).arg(how));
+    hint(u"还有 %1 个已扫描的编号等待录入：%2"_s.arg(m_waiting.size()).arg(how));
 }
 
 bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)

@@ -463,8 +463,13 @@ private slots:
             QTest::qWait(20);
         }
         QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.8"_s);
+        press(u"F2"_s);
+        scan(u"fxw"_s);
         payCash();
         finishBackups();
+        press(u"F2"_s);
+        scan(u"yxm"_s);
+        shop.database().run(u"update S_Info_ZhiYuan set beactive = '否' where LoginName = 'fxw'"_s); // has left since
         press(u"F3"_s);
         scan(u"6WWW00001"_s);
         const Answer list(u"零售提取历史单据"_s, [] {
