@@ -105,7 +105,6 @@ void TFrmPermissionSettings_CaoZuo::save()
                 insert into S_PermissionMenu (qxID, ID, MenuName, PID) select :group, ID, MenuName, PID from entry)"_s,
                 now } });
     });
-    m_session.log(windowTitle(), u"保存权限组菜单:"_s + m_group);
     tell(this, u"保存成功!"_s, Sign::Info);
 }
 

@@ -3,6 +3,7 @@
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
+#include "platform/data/Statement.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -61,5 +62,6 @@ void TFrmSystemOperationLog::read()
     m_to->tidy();
     m_log.open(u"select * from S_Logs where OperationDate between :first and :last "
                "and UserName ilike '%' || :person || '%' order by RowID desc"_s,
-        { { u"first"_s, m_from->text() }, { u"last"_s, m_to->text() }, { u"person"_s, m_person->text().trimmed() } });
+        { { u"first"_s, m_from->text() }, { u"last"_s, m_to->text() },
+            { u"person"_s, likePart(m_person->text().trimmed()) } });
 }

@@ -218,7 +218,7 @@ void TFrmRights_User_Add::save()
             "on conflict do nothing"_s,
             { { u"id"_s, chosen.value(3) }, { u"role"_s, m_role->text() } });
     });
-    m_session.log(windowTitle(), u"增加用户:"_s + chosen.first());
+    m_session.log(windowTitle(), u"增加用户:%1 %2 %3"_s.arg(chosen.first(), loginName, m_role->text()).trimmed());
     if (roles.isEmpty())
         tell(this, u"用户已增加，还没有角色，登录后看不到任何菜单。\n请系统管理员在“角色管理”里把他加入一个角色。"_s);
 }

@@ -19,16 +19,19 @@ end $$;
 create or replace function tell_change() returns trigger
 language plpgsql as $$
 declare
-    before constant jsonb := coalesce(to_jsonb(old), '{}') - 'lastmodifydatetime';
-    now constant jsonb := coalesce(to_jsonb(new), '{}') - 'lastmodifydatetime';
-    named constant text := (select string_agg(name_of(col, (before || now) ->> col), ' ' order by place)
-                            from unnest(string_to_array(tg_argv[0], ' ')) with ordinality as n (col, place));
+    booked constant text[] := '{lastmodifydatetime,yishj,ye,jifen,bendianjifen,ljczje,ljcashmoney,ljgivemoney,ljjf,ljxfe,bqye,'
+                              'yshye,yfye,xsyfkye,cgyfkye,yshjzh,yfjzh}'; -- by each sale, not by people
+    before constant jsonb := coalesce(to_jsonb(old), '{}') - booked;
+    now constant jsonb := coalesce(to_jsonb(new), '{}') - booked;
+    named text;
     secret constant text := '密码|密钥|口令|对外接口|app_?id|key|TYSHXYDM|_sn$|^rsa:|^pbkdf2';
     changes text;
 begin
     if before = now then
         return null;
     end if;
+    named := (select string_agg(name_of(col, (before || now) ->> col), ' ' order by place)
+              from unnest(string_to_array(tg_argv[0], ' ')) with ordinality as n (col, place));
     if tg_op = 'UPDATE' then
         select string_agg(case when named ~* secret or key ~* secret or before ->> key ~ secret or value ~ secret
                                then caption || '已修改'
@@ -53,12 +56,13 @@ begin
         ('s_configpay_shouqianba', 'clientid'), ('base_coderule', 'remark'), ('s_report', 'reportname'),
         ('s_info_flfahz', 'flfaname'), ('s_info_flfamx', 'flcode flname'),
         -- offers, prices and points
-        ('cuxfahz', 'cxfabh cxfamch'), ('cuxfahz_save', 'cxfabh cxfamch'), ('cuxhyr', 'hyr'), ('cuxhyrspmx', 'spid'),
+        ('cuxfahz', 'cxfabh cxfamch'), ('cuxfamx', 'cxfabh spid'), ('cuxfahz_save', 'cxfabh cxfamch'), ('cuxhyr', 'hyr'), ('cuxhyrspmx', 'spid'),
         ('cuxiao_jfbs_rule', 'fanganname jfbs_jfr jfbs_fjfr'), ('cuxiao_jfbs_zdyspmx', 'spid jfbs_jfr jfbs_fjfr'),
         ('cuxiao_jfr', 'jfr'), ('hyxgspmx', 'spid cxjg'), ('promotion_hyxg', 'spid cxjg'),
         ('retail_promotion_meetmoney', 'promotionname meetmoney subtractmoney discountrate'),
         ('chain_shangpin_pricelist', 'fdbs spid lshj'), ('chlspdymx', 'zhhsp_spid chlsp_spid chlxs'),
-        -- people and rights
+        -- people, money and rights
+        ('base_info_card', 'cardcode cardname'), ('mchk', 'danwbh dwmch'), ('zhbuzl', 'jsfsbh jsfsmch'),
         ('s_juese_userlist', 'zhyid jsid'), ('s_juese_quanxianlist', 'jsid qxid'), ('s_quanxian_functionlist', 'qxid gnbh'),
         ('s_permissionlist_gnbh_caozuo', 'qxid gnbh caozuoid'), ('chain_info_fendian', 'fdbs fdmch'),
         ('chain_fendianvsbanzu', 'fdbs bzid rwl'), ('chain_fendianvszhiyuan', 'fdbs zhyid'),

@@ -297,6 +297,27 @@ private slots:
         }));
     }
 
+    // What people change in a record is told, what a sale books there isn't.
+    void theLogTellsWhatPeopleChange()
+    {
+        const TClientMainFrm window(session, Modules(), log, u"城东店【零售版】"_s);
+        const auto told = [this](const QString &change) {
+            shop.database().run(change);
+            QTest::qWait(1);
+            return shop.database()
+                .run(u"with told as (delete from S_Logs returning UserOperation) "
+                     "select string_agg(UserOperation, '|') as said from told"_s)
+                .first()
+                .text(u"said");
+        };
+        told(u"select"_s);
+        const QString card = u"update Base_Info_Card set %1 where CardCode = '7WWW00003'"_s;
+        QCOMPARE(
+            told(card.arg(u"CardName = '李晓', ye = ye + 1"_s)), u"修改: 7WWW00003 李晓 会员名称“朱凤英”改为“李晓”"_s);
+        QCOMPARE(told(card.arg(u"ye = ye - 1, jifen = jifen + 0"_s)), QString());
+        QCOMPARE(told(u"update mchk set yshye = yshye + 1"_s), QString());
+    }
+
     void warnings()
     {
         const auto state = [this] {
