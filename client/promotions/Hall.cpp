@@ -156,6 +156,13 @@ HeadsAndLines *monitor(Session &session)
                     QObject::connect(
                         box, &SettingBox::clicked, &hall, [&hall] { guarded(&hall, [&] { hall.read(); }); });
                     hall.lines().setReadOnly(true);
+                    hall.lines().dataset()->onTyped = [&hall](const QString &column, const QVariant &typed) {
+                        Values offer = hall.lines().dataset()->values();
+                        offer.set(column, typed);
+                        if (!column.endsWith(u"rq"))
+                            confirmOffer(&hall, hall.session(), offer);
+                        return std::optional(typed);
+                    };
                 },
             .note = [](const Values &head, const Dataset &) { return head.value(u"cxfamch").toString(); },
             .typedInto = u"cuxfamx"_s,

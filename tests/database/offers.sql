@@ -28,7 +28,8 @@ create temp table bills (reached numeric, off numeric, rate numeric, says text);
 insert into bills values
     (100, 10, 0, ''), (100, null, 95, ''), (100, 60, 0, '超过一半'), (100, 0, 9.5, '超过一半'),
     (100, 200, 0, '拒绝：满 100 元优惠 200 元等于白送'), (100, 60, 50, '拒绝：满 100 元优惠 110 元等于白送'),
-    (100, 0, 950, '拒绝：整单折扣率 950 不在'), (100, 0, 100, '拒绝：请填写'), (0, 5, 0, '拒绝：满足金额');
+    (100, 0, 950, '拒绝：整单折扣率 950 不在'), (100, 0, 100, '拒绝：请填写'),
+    (0, 0, 95, '每张小票都只收 95%'), (0, 5, 0, '拒绝：满 0 元优惠 5 元等于白送');
 create function said(b bills) returns text language plpgsql as $$
 declare
     reward Retail_Promotion_MeetMoney;

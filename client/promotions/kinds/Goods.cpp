@@ -1,7 +1,9 @@
 #include "client/promotions/kinds/Goods.h"
 
+#include "client/promotions/kinds/Tariff.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/data/Json.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/TypedDate.h"
@@ -27,17 +29,31 @@ RowReader promotedGoods(Session &session, const GoodsSearch &search)
     };
 }
 
+QString filled(const Values &values)
+{
+    QJsonObject row;
+    for (const Values::Value &each : values)
+        if (const QString text = each.value.toString(); !text.isEmpty())
+            row.insert(each.name.toLower(), text);
+    return asText(row);
+}
+
+void confirmOffer(QWidget *at, Session &session, const Values &offer)
+{
+    const Rows found = session.database().run(
+        u"select doubtful_offer(jsonb_populate_record(null::cuxfamx, cast(:offer as jsonb))) as doubt"_s,
+        { { u"offer"_s, filled(offer) } });
+    const QString doubt = found.first().text(u"doubt");
+    if (!doubt.isEmpty() && !ask(at, doubt + u"，确定吗？"_s, { .sign = Sign::Warning }))
+        throw Refused();
+}
+
 void confirmPrice(WorkSheet &sheet, const QString &column)
 {
-    if (column != u"cxjg")
-        return;
-    const Rows found = sheet.session().database().run(uR"(
-        select doubtful_offer(jsonb_populate_record(null::cuxfamx,
-            jsonb_build_object('youxj', 1, 'spid', cast(:spid as text), 'cxjg', cast(:cxjg as numeric)))) as doubt)"_s,
-        sheet.lines().values());
-    const QString doubt = found.first().text(u"doubt");
-    if (!doubt.isEmpty() && !ask(&sheet, doubt + u"，确定吗？"_s, { .sign = Sign::Warning }))
-        throw Refused();
+    if (column == u"cxjg")
+        confirmOffer(&sheet, sheet.session(),
+            { { u"youxj"_s, TimeLimited }, { u"spid"_s, sheet.lines().value(u"spid") },
+                { u"cxjg"_s, sheet.lines().value(u"cxjg") } });
 }
 
 void checkOffer(Dataset &line)

@@ -14,10 +14,13 @@ struct GoodsSearch
 
 RowReader promotedGoods(Session &session, const GoodsSearch &search = {});
 
-// After a member's low price has been typed: one that is hardly meant is asked about.
+// Numbers that are hardly meant are asked about: those of an offer, or a member's low price that has been typed.
+void confirmOffer(QWidget *at, Session &session, const Values &offer);
 void confirmPrice(WorkSheet &sheet, const QString &column);
 
 // Before a line is stored: no price below zero, a period that ends after it begins, and its days in the form in which
 // the till compares them.
 void checkOffer(Dataset &line);
 void checkPeriod(const Values &offer); // the same for what counts for all lines
+
+QString filled(const Values &values); // as a row for the database, without what is empty

@@ -5,7 +5,6 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
-#include "platform/data/Json.h"
 #include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
@@ -40,12 +39,8 @@ void checkPresents(WorkSheet &sheet)
 // Mistyped numbers. What can't be meant is refused.
 void checkDoubts(WorkSheet &sheet)
 {
-    QJsonObject head;
-    for (const Values::Value &each : sheet.head().values())
-        if (const QString text = each.value.toString(); !text.isEmpty())
-            head.insert(each.name, text);
     Values values = sheet.known();
-    values.set(u"head"_s, asText(head));
+    values.set(u"head"_s, filled(sheet.head().values()));
     const Rows found = sheet.session().database().run(uR"(
         select doubt from temp_cuxfamx t,
             doubtful_offer(jsonb_populate_record(null::cuxfamx, to_jsonb(t) || cast(:head as jsonb))) doubt

@@ -247,6 +247,13 @@ private slots:
         QTRY_COMPARE(all->lines().dataset()->text(u"spbh"), u"01020011"_s);
         all->lines().setReadOnly(false);
         correct(*all, u"cxshl"_s, u"3"_s);
+        {
+            const Answer doubt(u"立减 24 元超过一半"_s, u"N"_s);
+            all->lines().setCurrentField(u"cxje"_s);
+            type(u"24"_s);
+            press(u"Return"_s);
+        }
+        press(u"Escape"_s);
         correct(*all, u"cxje"_s, u"6"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, correct(*all, u"cxshl"_s, u"2.5"_s));
         all->lines().dataset()->cancel();
