@@ -2,7 +2,9 @@
 
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
+#include "platform/reports/BandPrinter.h"
 
+#include <QFontMetricsF>
 #include <QRegularExpression>
 
 #include <cmath>
@@ -15,7 +17,6 @@ namespace {
 constexpr double letterSize = 9, leastSize = 7; // points; smaller ones can't be read
 constexpr int half = 160; // width of a narrow letter in this size; Chinese ones take two
 const QColor titleColour(0xEE, 0xEE, 0xEE);
-constexpr int capital = 185; // of those in numbers of documents
 
 int lettersOf(const QString &text)
 {
@@ -43,18 +44,21 @@ QString footerText(const RowSource::Column &column)
     return {};
 }
 
-// In letters of the given size: what can't be parted between two lines must fit into the width of its column.
-int leastWidth(const RowSource &rows, int column, double size)
+// In the smallest letters: what can't be parted between two lines must fit into the width of its column.
+int leastWidth(const RowSource &rows, int column)
 {
-    const RowSource::Column &each = rows.columns.at(column);
-    const QStringList title = each.shownName().split(u' '); // a group and its column stand below each other
-    int letters = 4;
-    for (const QString &part : title)
-        letters = std::max(letters, title.size() > 1 ? lettersOf(part) : (lettersOf(part) + 1) / 2);
+    ReportTemplate small;
+    small.size = leastSize;
+    const QFontMetricsF letters(fontOf(small, {}));
+    const double six = letters.horizontalAdvance(u"六个字这么宽"_s);
+    double width = six / 3;
     const auto measure = [&](const QString &text) {
         const bool mayPart = std::ranges::any_of(text, [](QChar sign) { return sign.isSpace() || sign >= u'\u2E80'; });
-        letters = std::max(letters, mayPart ? std::min(lettersOf(text), 12) : lettersOf(text));
+        width = std::max(width, std::min(letters.horizontalAdvance(text), mayPart ? six : 4 * six));
     };
+    const RowSource::Column &each = rows.columns.at(column);
+    for (const QString &part : each.shownName().split(u' ')) // a group and its column stand below each other
+        measure(part.first((part.size() + 1) / 2));
     if (each.isNumber()) {
         double least = 0, greatest = 0;
         for (int row = 0; row < rows.count(); ++row) {
@@ -70,7 +74,7 @@ int leastWidth(const RowSource &rows, int column, double size)
     }
     if (each.footer != RowSource::Footer::None)
         measure(formatted(rows.footer(column), each.format));
-    return int(std::min(letters, 40) * capital * size / letterSize) + 200;
+    return int(std::ceil(width)) + 2 * textMargin;
 }
 
 bool isEmpty(const RowSource &rows, int column)
@@ -99,7 +103,7 @@ QList<Place> arrange(const RowSource &rows, ReportTemplate &design)
     QList<Column> columns{ { -1, 1000, 900 } };
     for (int column = 0; column < rows.columns.size(); ++column)
         if (const QString name = rows.columns.at(column).shownName(); name != u"行号" && name != u"序号")
-            columns.append({ column, columnWidth(rows, column), leastWidth(rows, column, leastSize) });
+            columns.append({ column, columnWidth(rows, column), leastWidth(rows, column) });
     const auto sum = [](const QList<Column> &columns, int Column::*width) {
         return std::accumulate(
             columns.cbegin(), columns.cend(), 0, [width](int sum, const Column &each) { return sum + each.*width; });

@@ -254,6 +254,27 @@ private slots:
         QCOMPARE(all.count(values.first()), 40 * ((columns + 4) / 5));
     }
 
+    void aMonthOfAnArticleStandsInOneLine()
+    {
+        RowSource rows;
+        for (int i = 0; i < 18; ++i)
+            rows.columns += { .name = u"c%1"_s.arg(i),
+                .title = u"本期出库 其中销售 成本"_s,
+                .kind = Rows::Kind::Number,
+                .format = u"0.00"_s,
+                .width = 80 };
+        rows.count = [] { return 1; };
+        rows.value = [](int, int) { return QVariant(184786.48); };
+        ReportData data;
+        data.setRows(u"rows"_s, rows);
+        const PrintedPage page = layOut(listTemplate(u"进销存汇总表"_s, rows), data).pages.first();
+        QSet<int> heights;
+        for (const PrintedItem &item : page.items)
+            if (item.text == u"184786.48")
+                heights += item.box.y();
+        QCOMPARE(heights.size(), 1);
+    }
+
     // Whatever numbers they have where they are kept.
     void aListCountsItsRows()
     {
