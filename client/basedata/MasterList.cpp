@@ -339,9 +339,7 @@ void TPublicInfo::remove()
     if (!ask(this, u"确定要删除:"_s + m_rows.text(m_table.nameColumn()) + u"吗？"_s + lost,
             { .buttons = Question::OkCancel }))
         return;
-    m_table.remove(m_rows);
-    m_session.log(m_table.caption(),
-        u"删除: %1 %2 %3"_s.arg(m_rows.text(m_table.codeColumn()), m_rows.text(m_table.nameColumn()), lost).trimmed());
+    m_table.remove(m_rows, lost);
     m_rows.refresh();
     tell(this, u"删除成功!"_s, Sign::Info);
 }

@@ -312,7 +312,7 @@ QString MasterTable::store(Dataset &row)
     return m_notice;
 }
 
-void MasterTable::remove(const Dataset &rows) const
+void MasterTable::remove(const Dataset &rows, const QString &also) const
 {
     Database &database = m_session.database();
     const Values row{ { u"id"_s, rows.text(m_key) }, { u"name"_s, rows.text(m_name) + u"(删)"_s },
@@ -334,6 +334,7 @@ void MasterTable::remove(const Dataset &rows) const
         changed.set(u"code"_s, codeOfDeleted());
         database.run(u"update "_s + quotedName(name()) + u" set "_s + changes + which, changed);
     });
+    m_session.log(caption(), u"删除: %1 %2 %3"_s.arg(rows.text(m_code), rows.text(m_name), also).trimmed());
 }
 
 // Deleted rows give their code back and are counted instead. Asking for a code keeps others from counting meanwhile.

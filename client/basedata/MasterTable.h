@@ -47,7 +47,7 @@ public:
     // Stores what is pending. A refused row stays open as it was typed, and nothing is used up. What comes back is to
     // be told to the user.
     QString store(Dataset &row);
-    void remove(const Dataset &rows) const; // the current one
+    void remove(const Dataset &rows, const QString &also = {}) const; // the current one; what goes with it, for the log
     void move(const QStringList &ids, const QString &classId) const;
 
 private:

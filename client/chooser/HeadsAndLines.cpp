@@ -168,10 +168,7 @@ void HeadsAndLines::run(const QString &command)
         if (hasTyped)
             tell(this, u"保存成功!"_s, Sign::Info);
     } else if (command == u"refresh") {
-        leaveLines();
-        m_headRows.setFilter({}); // what a box has hidden
-        m_lineRows.setFilter({});
-        read();
+        readAll();
     } else if (command == u"preview") {
         settle();
         if (m_headRows.isEmpty())
@@ -346,6 +343,14 @@ void HeadsAndLines::read()
     if (m_kind.lines && !m_headRows.isEmpty() && m_headRows.text(m_kind.key) == m_shown)
         showAgain(m_lineRows, m_kind.lines(known()), m_kind.tickKey);
     readLines();
+}
+
+void HeadsAndLines::readAll()
+{
+    leaveLines();
+    m_headRows.setFilter({});
+    m_lineRows.setFilter({});
+    read();
 }
 
 void HeadsAndLines::settle()

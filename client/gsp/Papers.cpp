@@ -27,8 +27,10 @@ namespace {
 class Paper
 {
 public:
-    Paper(Session &session, const QString &table, const QString &key, const QVariant &id)
-        : m_row(session.database())
+    Paper(Session &session, const QString &table, const QString &key, const QVariant &id, const QString &name)
+        : m_session(session)
+        , m_row(session.database())
+        , m_name(name)
     {
         m_row.setTarget(table, { key });
         m_row.open(u"select %2, DocData from %1 where %2 = :id"_s.arg(quotedName(table), quotedName(key)),
@@ -66,10 +68,13 @@ public:
         m_row.set(u"DocData", document);
         m_row.post();
         m_stored = document;
+        m_session.log(u"GSP文档模板"_s, u"保存文档: "_s + m_name);
     }
 
 private:
+    Session &m_session;
     Dataset m_row; // which knows whether a colleague has changed it since
+    const QString m_name;
     QByteArray m_stored;
     QTemporaryDir m_folder;
     QString m_path;
@@ -80,7 +85,8 @@ Paper current(TPublicInfo &list)
     if (list.rows().isEmpty())
         throw Refused(u"没有记录被选择！"_s);
     const MasterTable &table = list.table();
-    return Paper(list.session(), table.name(), table.keyColumn(), list.rows().value(table.keyColumn()));
+    return Paper(list.session(), table.name(), table.keyColumn(), list.rows().value(table.keyColumn()),
+        list.rows().text(table.nameColumn()));
 }
 
 void import(TPublicInfo &list)
@@ -154,13 +160,15 @@ QWidget *onePaper(Session &session, const QString &code)
 {
     const Rows rows = session.database().run(
         u"select DocID, DocName from GSP_DocList where DocCode = :code"_s, { { u"code"_s, code } });
-    const auto paper = std::make_shared<Paper>(session, u"GSP_DocList"_s, u"DocID"_s, rows.first().value(u"DocID"));
+    const QString title = rows.first().text(u"DocName");
+    const auto paper
+        = std::make_shared<Paper>(session, u"GSP_DocList"_s, u"DocID"_s, rows.first().value(u"DocID"), title);
     auto *const page = new Page;
     page->setObjectName(u"TFrmGSP_DocDetailRecord"_s);
     const auto open = [page, paper] { guarded(page, [&] { paper->open(); }); };
     page->setCommands({ { .caption = u"打开文档(&O)"_s, .work = open, .isMain = true },
         { .caption = u"退出(&Q)"_s, .work = [page] { page->close(); } } });
-    QLabel *const name = look::makeLabel(rows.first().text(u"DocName"), look::Text::Heading);
+    QLabel *const name = look::makeLabel(title, look::Text::Heading);
     name->setAlignment(Qt::AlignCenter);
     page->setContent(name);
     soon(page, open);

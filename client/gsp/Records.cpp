@@ -77,7 +77,7 @@ void generateRecord(HeadsAndLines &window, const GenerationKind &kind)
     window.settle();
     if (!generate(&window, window.session(), kind))
         return;
-    window.read();
+    window.readAll();
     window.heads().dataset()->first(); // the newest
     window.settle();
     window.lines().setFocus();
@@ -208,7 +208,7 @@ static void addReading(HeadsAndLines &window, MasterTable &table)
     const Rows reading = window.session().database().run(
         u"select %1 as day from %2 where %3 = :id"_s.arg(table.codeColumn(), table.name(), table.keyColumn()),
         { { u"id"_s, id } });
-    window.read();
+    window.readAll();
     window.heads().dataset()->locate({ { table.codeColumn(), reading.first().text(u"day") } });
     window.settle();
     window.lines().dataset()->locate({ { table.keyColumn(), id } });
@@ -222,7 +222,8 @@ static void removeReading(HeadsAndLines &window, const MasterTable &table)
         || !ask(&window, u"确定要删除:"_s + readings.text(table.nameColumn()) + u"吗？"_s,
             { .buttons = Question::OkCancel }))
         return;
-    table.remove(readings);
+    table.remove(
+        readings, u"%1 %2℃ %3%"_s.arg(readings.text(u"CheckTime"), readings.text(u"WenDu"), readings.text(u"ShiDu")));
     window.read();
     tell(&window, u"删除成功!"_s, Sign::Info);
 }
@@ -276,6 +277,7 @@ static void addLine(HeadsAndLines &window, const Values &scheme, const MasterTab
     found.open(session.database().callDeclared(u"GSP_Info_SelectMX"_s, inputs));
     if (found.isEmpty() || !pickRecord(&window, session, found, table.name(), table.caption()))
         return;
+    lines.setFilter({});
     lines.append();
     lines.copyRow(found);
     lines.post();

@@ -70,7 +70,8 @@ begin
         ('dat_zhiyuan_paysheetmaster', 'djbh paysheetname'), ('dat_danwei_yfk', 'djbh dwbh yfkczje'),
         ('dat_invoicemaster', 'djbh invoiceno je'), ('fapiaogl', 'djbh fapiaoh je'), ('wlglhz', 'lshh'),
         ('smartstockoutregistermaster', 'djbh'), ('smartpleasegoodsmaster', 'djbh'), ('gsp_info_fangan', 'fanganname'),
-        ('gsp_chlyh_hz', 'djbh'), ('gsp_jxqcx_hz', 'djbh'), ('gsp_bhgyp_hz', 'djbh'), ('dat_dzjgm', 'datacode'),
+        ('gsp_chlyh_hz', 'djbh'), ('gsp_zhdyh_hz', 'djbh'), ('gsp_kcyh_hz', 'djbh'), ('gsp_jxqcx_hz', 'djbh'),
+        ('gsp_bhgyp_hz', 'djbh'), ('dat_dzjgm', 'datacode'),
         ('clinic_patientcasehistory_master', 'chfdjbh cardcode'), ('zycf_shpzb', 'zycf_name')) as t (name, named_by) loop
         execute format('create or replace trigger tell_change after insert or update or delete on %I '
                        'for each row execute function tell_change(%L)', told.name, told.named_by);

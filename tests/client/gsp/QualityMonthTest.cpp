@@ -43,11 +43,12 @@ private:
         return std::unique_ptr<Window>(static_cast<Window *>(window.release()));
     }
     QString value(const QString &sql) { return shop.value(sql); }
+    QString lastLogged() { return value(u"select UserOperation from S_Logs order by RowID desc limit 1"_s); }
 
     // The dialog that plans; she signs with her password.
-    void plan(const QString &title, const QString &picture)
+    void plan(const QString &title, const QString &picture, const std::function<void()> &before = {})
     {
-        const Answer planned(title, [picture] {
+        const Answer planned(title, [picture, before] {
             {
                 const Answer signs(u"授权签字"_s, [] {
                     type(u"secret"_s);
@@ -58,6 +59,8 @@ private:
             QApplication::activeModalWidget()->activateWindow(); // a desktop does that
             QTest::qWait(10);
             ::picture(QApplication::activeModalWidget(), picture);
+            if (before)
+                before();
             press(u"Alt+Z"_s);
             QTest::qWait(150); // a button that is pressed by its key takes a moment
         });
@@ -90,6 +93,12 @@ private slots:
         QCOMPARE(value(u"select rq || ShbName || WenDu from GSP_kfwsd"_s), shop.session.today() + u"阴凉柜18"_s);
         QCOMPARE(records->lines().dataset()->count(), 1);
         picture(records.get(), u"climate"_s);
+
+        const Answer sure(u"确定要删除:阴凉柜"_s, u"Tab, Return"_s);
+        const Answer done(u"删除成功"_s);
+        press(u"Alt+D"_s);
+        QCOMPARE(records->lines().dataset()->count(), 0);
+        QVERIFY(lastLogged().contains(u"18℃ 55%"_s)); // an inspector asks what it was
     }
 
     // Planned, looked at, typed in, printed.
@@ -132,7 +141,15 @@ private slots:
         const auto sheet = open<WorkSheet>(u"FrmGSP_KuCunYangHu_ZhunBei"_s, u"temp_GSP_kcyh_mxls"_s);
         // What is on display was looked after already.
         shop.shop.database().run(u"delete from GSP_chlyh_hz"_s);
-        plan(u"添加库存质量养护商品"_s, u"plan-stock"_s);
+        plan(u"添加库存质量养护商品"_s, u"plan-stock"_s, [this] {
+            press(u"Tab"_s);
+            type(u"2072-01-02"_s);
+            const Answer wrong(u"2072-01-02 离今天超过一个月"_s, u"Escape"_s);
+            press(u"Alt+Z"_s);
+            QTest::qWait(150);
+            press(u"Ctrl+A"_s);
+            type(shop.session.today());
+        });
         const int due = sheet->lines().count();
         QVERIFY(due > 10);
         sheet->grid().setFocus();
@@ -163,6 +180,9 @@ private slots:
             u"update Store_pihao_pici set sxrq = to_char(current_date + 20, 'yyyy-mm-dd') where GuidPiCi in "
             "(select GuidPiCi from Store_pihao_pici join huoweizl using (hw) where shl > 0 order by GuidPiCi limit 3)"_s);
         const auto records = open(u"FrmGSP_Info"_s, u"GSP_jxqcx_mxls"_s);
+        press(u"Alt+F"_s);
+        type(u"1999"_s);
+        press(u"Return"_s); // what is generated is seen all the same
         {
             const Answer done(u"保存成功!"_s);
             plan(u"GSP信息添加"_s, u"plan-own"_s);
@@ -184,8 +204,7 @@ private slots:
         press(u"Alt+D"_s);
         QCOMPARE(value(u"select count(*) from GSP_jxqcx_mxls"_s), u"0"_s);
         QCOMPARE(records->heads().dataset()->count(), 0);
-        const QString log = value(u"select UserOperation from S_Logs order by RowID desc limit 1"_s);
-        QVERIFY2(log.startsWith(u"删除: "), qPrintable(log)); // an inspector asks who it was
+        QVERIFY(lastLogged().startsWith(u"删除: "_s)); // an inspector asks who it was
     }
 
     // The word processor is a stand-in that writes into the file.
@@ -214,6 +233,7 @@ private slots:
         });
         press(u"Alt+P"_s);
         QCOMPARE(database.run(u"select DocData from GSP_DocList"_s).first().value(0).toByteArray(), "as it is now"_ba);
+        QVERIFY(lastLogged().endsWith(u"质量管理制度"_s));
 
         const Answer another(u"信息快速录入维护"_s, [] {
             auto *const entry = static_cast<TPublicInfoGridAdd *>(QApplication::activeModalWidget());
