@@ -181,5 +181,6 @@ void TInfo_BaseShpzl_gaoji::change(const Kind &kind, bool hides)
     m_session.database().run(hides
             ? u"update %1 set beactive = '隐' where beactive = '是' and is_gsp = '否'"_s.arg(kind.table)
             : u"update %1 set beactive = '是' where beactive = '隐'"_s.arg(kind.table));
+    m_session.log(windowTitle(), hides ? kind.hidden : kind.restored);
     tell(this, hides ? kind.hidden : kind.restored, Sign::Info);
 }

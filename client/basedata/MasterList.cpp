@@ -243,10 +243,14 @@ void TPublicInfo::showWhere(const QString &condition, const Values &values)
 
 void TPublicInfo::moveTo(const QString &classId)
 {
-    QStringList ids;
-    for (const int row : m_grid->selectedRows())
+    QStringList ids, names;
+    for (const int row : m_grid->selectedRows()) {
         ids += m_rows.textAt(row, m_table.keyColumn());
+        names += m_rows.textAt(row, m_table.nameColumn());
+    }
     m_table.move(ids, classId);
+    m_session.log(m_table.caption(),
+        u"移到分类“%1”: %2 条 %3"_s.arg(m_tree->item(classId)->text(0)).arg(ids.size()).arg(names.join(u'、').left(300)));
     if (m_table.kind().staysAfterMove)
         return m_rows.refresh();
     m_shownClass.clear();

@@ -29,7 +29,8 @@ static void takeFromStaff(Session &session, Dataset &row)
 
 MasterListKind payMaster(Session &session)
 {
-    return { .deletion = MasterListKind::Deletion::Remove,
+    return { .codes = MasterListKind::Codes::Shared, // that of her record; who has left may have had the same
+        .deletion = MasterListKind::Deletion::Remove,
         .adds = u"提取员工资料(&A)"_s,
         .entersSeveral = false,
         .onNewRow = [&session](Dataset &row) { takeFromStaff(session, row); } };

@@ -1,4 +1,5 @@
--- Begins a month's pay sheet at the workstation: a line for everybody on the pay master.
+-- Begins a month's pay sheet at the workstation: a line for everybody on the pay master who hadn't left
+-- before.
 create or replace function SPZhiYuan_PaySheetCreate(clientid text, PaySheetMonth text, PaySheetName text,
                                                     StartDate text, EndDate text, Remark text default '',
                                                     fdbs text default '', mkbh text default 'A') returns void
@@ -15,7 +16,10 @@ begin
                                              PostPay, Allowance, SocialInsurance, TiChengRate, Remark)
     select SPZhiYuan_PaySheetCreate.clientid, row_number() over (order by p.ZhyCode), p.zjm, p.ZhyID, p.ZhyCode,
            p.ZhyName, p.suoshubumen, p.BasePay, p.PostPay, p.Allowance, p.SocialInsurance, p.TiChengRate, p.Remark
-    from DAT_ZhiYuan_Pay p where p.beactive = '是';
+    from DAT_ZhiYuan_Pay p
+    where p.beactive = '是'
+      and not exists (select from S_Info_ZhiYuan s where s.ZhyID = p.ZhyID and s.beactive = '清'
+                      and to_char(s.LastModifyDateTime, 'yyyy-mm-dd') < SPZhiYuan_PaySheetCreate.StartDate);
     if not found then
         perform refuse(2, '员工工资管理里没有职员，请先提取员工资料');
     end if;

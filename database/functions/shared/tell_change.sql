@@ -13,6 +13,8 @@ begin
         when 'bzid' then (select bzname from Info_banzu where bzID = id)
         when 'fdbs' then (select fdmch from Chain_Info_FenDian where fdbs = id)
         when 'dwbh' then (select dwmch from mchk where dwbh = id)
+        when 'hw' then (select huowname from huoweizl where hw = id)
+        when 'jwhid' then (select jwhName from Base_Info_jwh where jwhID = id)
     end, id);
 end $$;
 
@@ -61,8 +63,11 @@ begin
         ('cuxiao_jfr', 'jfr'), ('hyxgspmx', 'spid cxjg'), ('promotion_hyxg', 'spid cxjg'),
         ('retail_promotion_meetmoney', 'promotionname meetmoney subtractmoney discountrate'),
         ('chain_shangpin_pricelist', 'fdbs spid lshj'), ('chlspdymx', 'zhhsp_spid chlsp_spid chlxs'),
+        ('jwh_vs_hw', 'hw jwhid'), ('jwh_vs_spid', 'spid jwhid'),
         -- people, money and rights
         ('base_info_card', 'cardcode cardname'), ('mchk', 'danwbh dwmch'), ('zhbuzl', 'jsfsbh jsfsmch'),
+        ('lsz_account', 'accountname'), ('lsz_baseinfo', 'baseinfovalue'),
+        ('lsz_moneytable', 'moneyserial moneyuser moneyin moneyout'),
         ('s_juese_userlist', 'zhyid jsid'), ('s_juese_quanxianlist', 'jsid qxid'), ('s_quanxian_functionlist', 'qxid gnbh'),
         ('s_permissionlist_gnbh_caozuo', 'qxid gnbh caozuoid'), ('chain_info_fendian', 'fdbs fdmch'),
         ('chain_fendianvsbanzu', 'fdbs bzid rwl'), ('chain_fendianvszhiyuan', 'fdbs zhyid'),

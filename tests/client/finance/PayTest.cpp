@@ -13,8 +13,8 @@ private:
     OpenSheets shop{ registerFinance };
     QString value(const QString &sql) { return shop.value(sql); }
 
-private slots:
-    void master()
+    // The first of the staff who isn't there yet.
+    void addToMaster()
     {
         const ModuleCall call{ .function = {}, .caption = {}, .parameter = u"DAT_ZhiYuan_Pay"_s };
         const std::unique_ptr<QWidget> window(shop.modules.find(u"FrmInfo_ZhiYuan_Pay"_s)->make(shop.session, call));
@@ -31,11 +31,17 @@ private slots:
             press(u"Ctrl+S"_s);
         });
         press(u"Alt+A"_s);
+        picture(window.get(), u"pay-master"_s);
+    }
+
+private slots:
+    void master()
+    {
+        addToMaster();
         QCOMPARE(
             value(
                 u"select count(*) from DAT_ZhiYuan_Pay p join S_Info_ZhiYuan s on s.ZhyID = p.ZhyID and s.ZhyName = p.ZhyName"_s),
             u"1"_s);
-        picture(window.get(), u"pay-master"_s);
     }
 
     void sheetOfTheMonth()
@@ -132,6 +138,25 @@ private slots:
             { u"PaySheetName"_s, QString() }, { u"StartDate"_s, u"2026-11-01"_s }, { u"EndDate"_s, u"2026-11-30"_s } };
         shop.shop.database().call(u"SPZhiYuan_PaySheetCreate"_s, twice);
         QVERIFY_THROWS_EXCEPTION(Refused, shop.shop.database().call(u"SPZhiYuan_PaySheetSave"_s, twice));
+    }
+
+    // Whoever comes after her gets her number; she is on the sheet of the month in which she left, and on no later one.
+    void successor()
+    {
+        const QString left = value(u"select ZhyID from DAT_ZhiYuan_Pay"_s);
+        value(u"update S_Info_ZhiYuan set suoshubumen = '仓储部' where ZhyID = '%1' returning 1"_s.arg(left));
+        QCOMPARE(value(u"select suoshubumen from DAT_ZhiYuan_Pay"_s), u"仓储部"_s);
+        value(u"update S_Info_ZhiYuan set ZhyCode = 'DEL1', beactive = '清', LastModifyDateTime = '2026-10-05' "
+              "where ZhyID = '%1' returning 1"_s.arg(left));
+        value(u"update S_Info_ZhiYuan set ZhyCode = (select ZhyCode from DAT_ZhiYuan_Pay) where ZhyID = "
+              "(select ZhyID from S_Info_ZhiYuan where beactive = '是' order by ZhyName limit 1) returning 1"_s);
+        addToMaster();
+        for (const auto &[month, people] : { std::pair{ u"2026-10"_s, u"2"_s }, { u"2026-11"_s, u"1"_s } }) {
+            shop.shop.database().call(u"SPZhiYuan_PaySheetCreate"_s,
+                { { u"clientid"_s, u"later"_s }, { u"PaySheetMonth"_s, month }, { u"PaySheetName"_s, QString() },
+                    { u"StartDate"_s, month + u"-01"_s }, { u"EndDate"_s, month + u"-28"_s } });
+            QCOMPARE(value(u"select count(*) from temp_ZhiYuan_PaySheetDetail where clientid = 'later'"_s), people);
+        }
     }
 };
 
