@@ -250,7 +250,9 @@ void TPublicInfo::moveTo(const QString &classId)
     }
     m_table.move(ids, classId);
     m_session.log(m_table.caption(),
-        u"移到分类“%1”: %2 条 %3"_s.arg(m_tree->item(classId)->text(0)).arg(ids.size()).arg(names.join(u'、').left(300)));
+        u"移到分类“%1”: %2 条 %3"_s.arg(m_tree->item(classId)->text(0))
+            .arg(ids.size())
+            .arg(names.join(u'、').left(300)));
     if (m_table.kind().staysAfterMove)
         return m_rows.refresh();
     m_shownClass.clear();

@@ -33,8 +33,8 @@ MasterClass classOfUnits(TPublicInfo &goods)
 void describeUnits(Session &session, Dataset &row, const Dataset &pack, const Tls_pos_chail &units)
 {
     for (const QString &same :
-        u"shpchd shengccj zhucr suming jixing businessscope chflx gsp_yshshx gsp_zhdyhyhzhd shlv yp_zhucang isno_pchfxs"_s
-            .split(u' '))
+        u"shpchd shengccj zhucr zhuc suming jixing businessscope chflx gsp_yshshx gsp_zhdyhyhzhd shlv yp_zhucang "
+        "isno_pchfxs leibie jingd koul jfbs IsNo_Card_zhksp"_s.split(u' '))
         row.set(same, pack.value(same));
     const double perPack = units.number(u"chlxs");
     row.set({ { u"spmch"_s, u"零)"_s + pack.text(u"spmch") }, { u"zjm"_s, u'L' + pack.text(u"zjm") },

@@ -129,12 +129,12 @@ void showToday(QWidget *at, Session &session, int account)
     QueryKind kind{ .title = u"当日流水帐明细查询"_s,
         .boxes = {},
         .pages = { { .lists
-            = { { .statement = u"select a.AccountName, a.je, "
+            = { { .statement = u"select a.AccountName, a.je as balance, "
                                "(select coalesce(sum(m.MoneyIn), 0) from lsz_moneytable m where "
                                "m.MoneyAccount = a.AccountIndex and m.MoneyCreateTime = :today) as "
                                "MoneyIn from lsz_account a where a.AccountIndex = :account::integer"_s,
                     .layout = { KeptLayout::OwnColumns, u"lsz_today"_s },
-                    .columns = { { u"AccountName"_s, u"帐户名称"_s }, { u"je"_s, u"帐户余额"_s, 100, u"0.00"_s },
+                    .columns = { { u"AccountName"_s, u"帐户名称"_s }, { u"balance"_s, u"帐户余额"_s, 100, u"0.00"_s },
                         { u"MoneyIn"_s, u"当日汇总"_s, 100, u"0.00"_s } },
                     .isFigures = true },
                 entries } } },

@@ -151,8 +151,9 @@ QueryList cashEntries(const QString &condition)
             .field = field, .title = title, .width = 86, .format = u"0.00"_s, .colour = yellow, .footer = footer
         };
     };
-    return { .statement = u"select m.*, coalesce(a.AccountName, '已删除') as AccountName from lsz_moneytable m "
-                          "left join lsz_account a on a.AccountIndex = m.MoneyAccount where %1 order by m.MoneyIndex"_s.arg(condition),
+    return { .statement
+        = u"select m.*, coalesce(a.AccountName, '已删除') as AccountName from lsz_moneytable m "
+          "left join lsz_account a on a.AccountIndex = m.MoneyAccount where %1 order by m.MoneyIndex"_s.arg(condition),
         .layout = { KeptLayout::OwnColumns, u"lsz_moneytable"_s },
         .columns = { { u"MoneyCreateTime"_s, u"日期"_s, 88 }, { u"MoneyIndex"_s, u"记录号"_s, 54 },
             { u"MoneySerial"_s, u"单据编号"_s, 104 }, { u"AccountName"_s, u"帐户名"_s, 90 },
@@ -182,8 +183,9 @@ QWidget *TCW_LiuShuiZhang_Frm::makeQuery()
         { .title = u"流水帐明细综合查询"_s,
             .boxes = { start, end, account, user },
             .pages
-            = { { .lists = { cashEntries(u"m.MoneyCreateTime between :start_rq and :end_rq and "
-                                         "coalesce(a.AccountName, '') like :account and coalesce(m.MoneyUser, '') like :customer"_s) } } },
+            = { { .lists = { cashEntries(
+                      u"m.MoneyCreateTime between :start_rq and :end_rq and "
+                      "coalesce(a.AccountName, '') like :account and coalesce(m.MoneyUser, '') like :customer"_s) } } },
             .commands = { { .caption = u"开始查询(&C)"_s, .name = u"query"_s, .isMain = true },
                 { .caption = u"导出数据到Excel表格"_s, .name = u"export"_s },
                 { .caption = u"退出(&T)"_s, .name = u"leave"_s, .startsGroup = true } } });

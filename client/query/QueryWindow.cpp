@@ -367,8 +367,11 @@ QWidget *QueryWindow::makeList(List &list)
     auto *const column = new QVBoxLayout(panel);
     column->setContentsMargins({});
     column->setSpacing(0);
-    if (!list.kind->title.isEmpty() || list.leader) {
-        list.above = look::makeLabel(withoutLeader(list.kind->title));
+    QString title = withoutLeader(list.kind->title);
+    if (list.kind->isFigures)
+        title = (title + u"　"_s + amountNote(list.kind->columns)).trimmed();
+    if (!title.isEmpty() || list.leader) {
+        list.above = look::makeLabel(title);
         list.above->setFixedHeight(look::titleRow);
         list.above->setContentsMargins(look::windowEdge, 0, 0, 0);
         column->addWidget(list.above);
@@ -377,7 +380,6 @@ QWidget *QueryWindow::makeList(List &list)
         QList<Total> totals;
         for (const GridColumn &each : list.kind->columns)
             totals += { each.field, each.title, each.format };
-        list.above->setText(list.above->text() + u"　"_s + amountNote(list.kind->columns));
         column->addWidget(list.figures = new TotalsPanel(totals));
         return panel;
     }

@@ -3,6 +3,7 @@
 #include "platform/widgets/Grid.h"
 #include "tests/client/worksheet/OpenSheets.h"
 
+#include <QLabel>
 #include <QPushButton>
 #include <QTabWidget>
 
@@ -52,6 +53,21 @@ private slots:
                 const Answer stored(u"存盘完成！"_s),
                     moved(u"财务平调单(新增)"_s, [&] { fill(u"银行存款"_s, u"40"_s); });
                 click(dialog, u"平调"_s);
+            }
+            {
+                const Answer today(u"当日流水帐明细查询"_s, [] {
+                    QWidget *const query = QApplication::activeModalWidget();
+                    const auto sum = [query] {
+                        for (const QLabel *const label : query->findChildren<QLabel *>())
+                            if (label->text().contains(u"100.46"_s))
+                                return true;
+                        return false;
+                    };
+                    QTRY_VERIFY(sum());
+                    picture(query, u"cash-today"_s);
+                    press(u"Escape"_s);
+                });
+                click(dialog, u"当日查询"_s);
             }
             picture(dialog, u"cash-account"_s);
             press(u"Escape"_s);
