@@ -236,6 +236,7 @@ create table if not exists jxddmx (
 );
 comment on table jxddmx is 'Lines of the orders';
 create unique index if not exists jxddmx_guid on jxddmx (RowGuid);
+create index if not exists jxddmx_goods on jxddmx (spid);
 create index if not exists jxddmx_source on jxddmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
 
 create table if not exists gsp_jxdjhz (
@@ -287,6 +288,7 @@ create table if not exists gsp_jxdjmx (
 );
 comment on table gsp_jxdjmx is 'Lines of the goods received';
 create unique index if not exists gsp_jxdjmx_guid on gsp_jxdjmx (RowGuid);
+create index if not exists gsp_jxdjmx_goods on gsp_jxdjmx (spid);
 create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
 create index if not exists gsp_jxdjmx_origin on gsp_jxdjmx (origin) where origin <> '';
 
@@ -349,6 +351,7 @@ create table if not exists jxdjmx (
 );
 comment on table jxdjmx is 'Their lines';
 create unique index if not exists jxdjmx_guid on jxdjmx (RowGuid);
+create index if not exists jxdjmx_goods on jxdjmx (spid);
 create index if not exists jxdjmx_source on jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
 create index if not exists jxdjmx_origin on jxdjmx (origin) where origin <> '';
 

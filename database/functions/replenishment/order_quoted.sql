@@ -14,7 +14,7 @@ begin
         for line in select * from SmartQuoteGoodsSumList q
         where (q.spid, q.djbh, q.OrderGoodsState) = (order_quoted.spid, order_quoted.djbh, '2已在途') loop
             delete from SmartQuoteGoodsSumList q where q.RowID = line.RowID;
-            perform quote_goods(new_guid(), spid, line.bhshl, line.beizhu, line.dwmch, line.zhjhdanwbh);
+            perform quote_goods(new_guid(), spid, line.bhshl, line.beizhu, line.dwmch collate "default", line.zhjhdanwbh);
         end loop;
         return;
     end if;
@@ -24,7 +24,7 @@ begin
         update SmartQuoteGoodsSumList q set (OrderGoodsState, bhshl, djbh) = ('2已在途', ordered, order_quoted.djbh)
         where q.RowID = line.RowID;
         if line.bhshl > ordered then
-            perform quote_goods(new_guid(), spid, line.bhshl - ordered, line.beizhu, line.dwmch, line.zhjhdanwbh);
+            perform quote_goods(new_guid(), spid, line.bhshl - ordered, line.beizhu, line.dwmch collate "default", line.zhjhdanwbh);
         end if;
     end if;
 end $$;

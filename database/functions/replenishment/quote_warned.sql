@@ -15,5 +15,5 @@ begin
     if quoted > 0 and missing <= 0 then
         return true;
     end if;
-    return quote_goods(line.RowGuid, line.spid, missing, line.beizhu, line.dwmch, line.zhjhdanwbh);
+    return quote_goods(line.RowGuid, line.spid, missing, line.beizhu, line.dwmch collate "default", line.zhjhdanwbh);
 end $$;

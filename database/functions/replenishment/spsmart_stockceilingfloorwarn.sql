@@ -30,6 +30,6 @@ begin
                                                    - coalesce(q.quantity, 0), 0) else 0 end
     from listed g
     left join sales k on k.spid = g.spid
-    left join goods_coming() q on q.spid = g.spid
+    left join goods_coming q on q.spid = g.spid
     left join lateral last_purchase(g.spid) s on true;
 end $$;

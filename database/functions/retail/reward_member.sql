@@ -33,5 +33,5 @@ begin
         select sum(e.points) into points from earned e;
     end if;
     perform move_card(bill.cardid, bill.djbh, '积分', jifen => round(points, 2), ljxfe => bill.sshje,
-                      Remark => '零售', username => bill.shky, fdbs => bill.fdbs);
+                      Remark => '零售', username => bill.shky collate "default", fdbs => bill.fdbs);
 end $$;
