@@ -5,6 +5,7 @@
 #include "client/shell/GridLayouts.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/PinyinInitials.h"
 
 using namespace Qt::StringLiterals;
 
@@ -201,6 +202,7 @@ void fillChoices(FieldForm &form, const Definition &definition, Session &session
         if (!field)
             continue;
         field->setListedOnly(true);
+        field->mnemonicOf = GetPinyinInitials;
         field->valuesWanted = [&session, name, scheme] {
             if (scheme.isEmpty())
                 return fieldValues(session, name);

@@ -240,15 +240,18 @@ void DeviceScan::enterBatch(const Values &batch)
             m_lines.enter(each.name, text);
 }
 
-// One more of the line that `goToLine` finds or begins. The quantity is judged as if it were typed, and the amounts
-// follow from it.
+// One more of the line that `goToLine` finds or begins; what another paper has brought is there already. The quantity is
+// judged as if it were typed, and the amounts follow from it.
 void DeviceScan::count(const QString &scanned, const std::function<void()> &goToLine)
 {
     const bool checks = isArrival(kindOf(m_document));
     try {
         goToLine();
         countPiece(m_lines, scanned);
-        m_lines.enter(u"shl"_s, QString::number(checks ? m_lines.number(u"Scan_shl") : m_lines.number(u"shl") + 1));
+        const double counted = m_lines.number(u"Scan_shl"), quantity = m_lines.number(u"shl");
+        const bool isThere = !checks && !m_lines.text(u"xgdjbh").isEmpty() && counted <= quantity;
+        if (!isThere)
+            m_lines.enter(u"shl"_s, QString::number(checks ? counted : quantity + 1));
         m_lines.post();
     } catch (...) {
         m_lines.cancel(); // a refused piece leaves no trace

@@ -309,12 +309,22 @@ bool LineEntry::beginScanned(const QString &goods, const QString &batch)
     QStringList purchases{ QString() };
     for (const Rows::Row row : rows)
         purchases += row.text(u"xgRowGuid");
-    for (int row = 0; row < m_lines.count(); ++row)
-        if (isScanned(m_lines.textAt(row, u"spbh"), m_lines.textAt(row, u"pihao"))
-            && !purchases.contains(m_lines.textAt(row, u"xgRowGuid"))) {
-            m_lines.moveTo(row); // from another paper, which says how many there are
+    int complete = -1;
+    for (int row = 0; row < m_lines.count(); ++row) {
+        if (m_lines.textAt(row, u"xgdjbh").isEmpty()
+            || !isScanned(m_lines.textAt(row, u"spbh"), m_lines.textAt(row, u"pihao")))
+            continue;
+        if (m_lines.valueAt(row, u"Scan_shl").toDouble() < m_lines.valueAt(row, u"shl").toDouble()) {
+            m_lines.moveTo(row);
             return true;
         }
+        if (!purchases.contains(m_lines.textAt(row, u"xgRowGuid")))
+            complete = row; // its paper says how many there are
+    }
+    if (complete >= 0) {
+        m_lines.moveTo(complete);
+        return true;
+    }
     const auto isMeant = [&](const Values &row) {
         return isScanned(row.value(u"spbh"), row.value(u"pihao"))
             && row.value(row.contains(u"yshl") ? u"yshl" : u"kcshl").toDouble() > taken(keysOf(row));

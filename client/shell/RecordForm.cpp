@@ -3,6 +3,7 @@
 #include "client/shell/FieldValueList.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/PinyinInitials.h"
 #include "platform/widgets/FieldForm.h"
 
 using namespace Qt::StringLiterals;
@@ -63,6 +64,7 @@ FieldForm *makeRecordForm(Session &session, const QString &table)
         if (auto *const choice = dynamic_cast<ChoiceField *>(field)) {
             choice->valuesWanted = [&session, name = field->name()] { return fieldValues(session, name); };
             choice->setListedOnly(!takesOtherWords(field->name()));
+            choice->mnemonicOf = GetPinyinInitials;
         }
         if (auto *const list = dynamic_cast<ListField *>(field))
             list->valuesWanted = [&session, list] {

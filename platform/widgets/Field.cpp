@@ -284,11 +284,27 @@ void ChoiceField::tidy()
         setValues(valuesWanted());
     if (count() == 0)
         return;
-    const int listed = findText(text(), Qt::MatchFixedString); // in any letter case
-    if (listed < 0)
+    const int meant = listed(text());
+    if (meant < 0)
         throw Refused(u"“%1”不在列表中，请按 F4 从列表中选择。"_s.arg(text()));
-    if (itemText(listed) != currentText())
-        setEditText(itemText(listed));
+    if (itemText(meant) != currentText())
+        setEditText(itemText(meant));
+}
+
+// -1 when it isn't there, or could be several.
+int ChoiceField::listed(const QString &typed) const
+{
+    int found = findText(typed, Qt::MatchFixedString); // in any letter case
+    if (found >= 0 || !mnemonicOf)
+        return found;
+    for (int i = 0; i < count(); ++i) {
+        if (mnemonicOf(itemText(i)).compare(typed, Qt::CaseInsensitive) != 0)
+            continue;
+        if (found >= 0)
+            return -1;
+        found = i;
+    }
+    return found;
 }
 
 void ChoiceField::setReadOnly(bool readOnly)

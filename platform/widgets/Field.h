@@ -150,6 +150,7 @@ public:
     void setValues(const QStringList &values);
     void setListedOnly(bool listedOnly) { m_listedOnly = listedOnly; } // while the list has any
     std::function<QStringList()> valuesWanted; // asked each time the list drops down
+    std::function<QString(const QString &value)> mnemonicOf; // is taken for its value when no other has it
 
     void showPopup() override;
 
@@ -158,6 +159,8 @@ protected:
     void wheelEvent(QWheelEvent *event) override;
 
 private:
+    int listed(const QString &typed) const;
+
     bool m_isReadOnly = false;
     bool m_listedOnly = false;
 };

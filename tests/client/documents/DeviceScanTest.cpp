@@ -156,7 +156,7 @@ private slots:
         };
         for (int receipt = 0; receipt < 2; ++receipt)
             trade(u"120"_s,
-                { { u"shl"_s, u"2"_s }, { u"pihao"_s, u"26042"_s }, { u"baozhiqi"_s, u"260101"_s },
+                { { u"shl"_s, u"4"_s }, { u"pihao"_s, u"26042"_s }, { u"baozhiqi"_s, u"260101"_s },
                     { u"sxrq"_s, u"981231"_s }, { u"hshj"_s, u"20.25"_s } });
         trade(u"220"_s, { { u"shl"_s, u"2"_s }, { u"hshj"_s, u"25"_s } });
 
@@ -218,6 +218,13 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, scan(other, { udi }));
         QVERIFY_THROWS_EXCEPTION(Refused, scan(sale, { u"(17)981231(10)260424(21)5"_s })); // begins like the other
         QCOMPARE(other.document.lines().count() + sale.document.lines().count(), 0);
+
+        // Pieces that another paper names are counted, not added.
+        trade(u"212"_s, { { u"shl"_s, u"2"_s } });
+        sale.command(u"kpdanjuget"_s);
+        scan(sale, { udi, udi });
+        QCOMPARE(counted(sale.document.lines()), u"2/2 26042 2098-12-31"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, scan(sale, { udi }));
     }
 
     // The pieces that go back are known from the note to the books, by way of the check.

@@ -63,8 +63,10 @@ private slots:
         press(u"Return, Return"_s); // today, and the buyer is known
         type(u"HW002"_s);
         press(u"Return"_s);
+        type(u"ccb"_s);
         press(u"Return, Return, Return, Return"_s); // department, invoice, remark, paid at once
         QTest::qWait(10);
+        QCOMPARE(form.document().text(u"bm"), u"仓储部"_s);
         QCOMPARE(form.document().text(u"huowname"), u"常温库"_s);
         QCOMPARE(form.document().lines().count(), 1);
         {
