@@ -240,8 +240,8 @@ void DeviceScan::enterBatch(const Values &batch)
             m_lines.enter(each.name, text);
 }
 
-// One more of the line that `goToLine` finds or begins; what another paper has brought is there already. The quantity is
-// judged as if it were typed, and the amounts follow from it.
+// One more of the line that `goToLine` finds or begins; what another paper has brought is there already. The quantity
+// is judged as if it were typed, and the amounts follow from it.
 void DeviceScan::count(const QString &scanned, const std::function<void()> &goToLine)
 {
     const bool checks = isArrival(kindOf(m_document));

@@ -37,8 +37,10 @@ ReviewKind reviewKind(Session &session, const QString &scheme)
     const Rows::Row row = rows.first();
     const auto column = [&row](QStringView name) { return quotedName(row.text(name)); };
     const QString mark = u"update %1 set %2 = '%3', LastModifyDateTime = localtimestamp"_s;
-    // Only what still has the other mark: two reviewers don't overwrite each other.
-    const QString which = u" where djbh = :djbh and coalesce(%1, '否') <> '%2' and coalesce(is_zx, '否') = '否'"_s;
+    // Only what still has the other mark: two reviewers don't overwrite each other. Nor is anything approved that has
+    // been changed since it was read.
+    const QString which = u" where djbh = :djbh and coalesce(%1, '否') <> '%2' and coalesce(is_zx, '否') = '否' "
+                          "and :version in ('', cast(xmin as text))"_s;
     const QString review = mark.arg(column(u"shmbtb"), column(u"bzfld"), u"是"_s)
         + u", %1 = :username , %2 = :today , %3 = :yj "_s.arg(
             column(u"whouser"), column(u"whoriqi"), column(u"whoyijian"))
@@ -108,8 +110,8 @@ ReviewWindow::ReviewWindow(Session &session, const ReviewKind &kind)
     m_lineGrid->setDataset(&m_lines);
     setFocusProxy(&left());
     read();
-    applyLayout(left(), session, { KeptLayout::OwnColumns, kind.layout + u"_left"_s });
-    applyLayout(right(), session, { KeptLayout::OwnColumns, kind.layout + u"_right"_s });
+    applyLayout(left(), session, { KeptLayout::OwnColumns, kind.layout + u"_left"_s, {}, { u"version"_s } });
+    applyLayout(right(), session, { KeptLayout::OwnColumns, kind.layout + u"_right"_s, {}, { u"version"_s } });
     applyLayout(*m_lineGrid, session, { KeptLayout::OwnColumns, kind.layout + u"_down"_s });
 }
 
@@ -181,32 +183,33 @@ void ReviewWindow::showLines(int side)
 // All of them or none: a document that somebody else has changed meanwhile is named, and nothing happens.
 void ReviewWindow::change(int side, const QString &statement, const QString &question)
 {
-    QStringList numbers;
+    QList<Values> documents;
     Dataset &heads = m_sides[side].rows;
-    const auto add = [&] { numbers += heads.text(u"djbh"); };
+    const auto add = [&] { documents += heads.values(); };
     if (m_kind.several)
         m_sides[side].grid->eachTickedRow(add);
     else if (!heads.isEmpty())
         add();
-    if (numbers.isEmpty())
+    if (documents.isEmpty())
         throw Refused(u"先选择需要审核的单据!"_s);
     if (!question.isEmpty() && !ask(this, question))
         return;
     const QString opinion = m_opinion ? m_opinion->text().trimmed() : QString();
-    QString refused;
     try {
         m_session.database().transaction([&] {
             QList<Query> changes;
-            for (const QString &number : std::as_const(numbers))
+            for (const Values &document : std::as_const(documents))
                 changes += StatementValues(m_session)
-                               .with(u"djbh"_s, number)
+                               .with(u"djbh"_s, document.value(u"djbh").toString())
+                               .with(u"version"_s, document.value(u"version").toString())
                                .with(u"today"_s, m_session.today())
                                .with(u"yj"_s, opinion)
                                .asked(statement);
             const QList<Rows> done = m_session.database().runTogether(changes);
             for (qsizetype i = 0; i < done.size(); ++i)
                 if (done[i].affected() == 0)
-                    throw Refused(numbers[i] + u" 已被别人处理或使用，请刷新后重试。"_s);
+                    throw Refused(
+                        documents[i].value(u"djbh").toString() + u" 已被别人修改、处理或使用，请核对后重试。"_s);
         });
     } catch (const Refused &) {
         read();

@@ -360,8 +360,14 @@ private slots:
                     return action->trigger();
             QFAIL(qPrintable(caption));
         };
+        run(u"update jxddhz set hsje = 4000 where djbh = :number"_s, { { u"number"_s, number } }); // by somebody else
         review.left().setFocus();
         review.left().tickAll();
+        {
+            const Answer looksAgain(number + u" 已被别人修改"_s);
+            command(review, u"审核通过"_s);
+        }
+        QCOMPARE(state(), u"否 否"_s);
         wanted->clear();
         review.left().dataset()->first(); // looked at, not ticked
         command(review, u"审核通过"_s);
