@@ -268,20 +268,22 @@ void BillHead::forgetCustomer()
 
 bool BillHead::welcomeBack(const Values &head, QList<Query> first)
 {
-    const QString seller = head.value(u"xshy2").toString().trimmed();
-    first += { sellersNamed(seller), cardOf(head.value(u"CardCode").toString()) };
-    const QList<Rows> answers = m_session.database().runTogether(first);
+    const QString seller = head.value(u"xshy2").toString().trimmed(), number = head.value(u"chfdjbh").toString();
+    first += { sellersNamed(seller), cardOf(head.value(u"CardCode").toString()), prescribedIn(number) };
+    QList<Rows> answers = m_session.database().runTogether(first);
+    hearPrescribed(number, answers.takeLast()); // before the cashier changes what a doctor has handed over
+    const Rows card = answers.takeLast(), sellers = answers.takeLast();
     keepWhoSells();
     for (const QString &column :
         { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"koul"_s, u"copys"_s })
         if (head.contains(column))
             m_row.set(column, head.value(column));
-    if (!answers[answers.size() - 2].isEmpty()) // else she doesn't sell any more
+    if (!sellers.isEmpty()) // else she doesn't sell any more
         m_row.set({ { u"xshy2"_s, seller }, { u"xshyid"_s, head.value(u"xshyid") } });
     m_brought = { { u"xshy2"_s, m_row.text(u"xshy2") }, { u"xshyid"_s, m_row.text(u"xshyid") },
         { u"bzname"_s, m_row.text(u"bzname") } };
     checkDoctor();
-    const bool isValid = keepCard(answers.last());
+    const bool isValid = keepCard(card);
     store(); // other tills see whose prescription is here
     return isValid;
 }
@@ -293,18 +295,32 @@ bool BillHead::isPrescribed(const QString &article, double quantity)
         return false;
     const auto isNamed
         = [&] { return m_prescribed.contains(QString()) || m_prescribed.value(article, -1) >= rounded(quantity); };
-    if (m_prescription == number && isNamed())
-        return true;
-    m_prescription = number; // the doctor may have corrected it
-    m_prescribed.clear();
-    for (const Rows goods = m_session.database().run(uR"(
-            select spid, sum(shl) as shl from GSP_ChuFang_mx where djbh = :number group by spid
-            union all select '', 0 where not exists (select from GSP_ChuFang_hz where djbh = :number)
-                and (:blocks = '否' or is_prescribed(:number, '', 0)))"_s, // the clinic keeps its case with the slip
-             { { u"number"_s, number }, { u"blocks"_s, m_settings.blocksPrescription ? u"是"_s : u"否"_s } });
-         const Rows::Row each : goods)
-        m_prescribed[each.text(u"spid")] = each.number(u"shl");
+    if (m_prescription != number || !(isNamed() || m_isCase)) { // the doctor may have corrected it
+        const Query goods = prescribedIn(number);
+        hearPrescribed(number, m_session.database().run(goods.sql, goods.values));
+    }
     return isNamed();
+}
+
+Query BillHead::prescribedIn(const QString &number) const
+{
+    return { uR"(
+        select spid, sum(shl) as shl, '否' as is_case from GSP_ChuFang_mx where djbh = :number group by spid
+        union all select spid, sum(shl), '是' from tmp_pos_mxls
+        where lshh = :lshh and :blocks = '是' and is_prescribed(:number, '', 0) group by spid
+        union all select '', 0, '否'
+        where :blocks = '否' and not exists (select from GSP_ChuFang_hz where djbh = :number))"_s,
+        { { u"number"_s, number }, { u"lshh"_s, serial() },
+            { u"blocks"_s, m_settings.blocksPrescription ? u"是"_s : u"否"_s } } };
+}
+
+void BillHead::hearPrescribed(const QString &number, const Rows &goods)
+{
+    m_prescription = number;
+    m_isCase = goods.first().isYes(u"is_case");
+    m_prescribed.clear();
+    for (const Rows::Row each : goods)
+        m_prescribed[each.text(u"spid")] = each.number(u"shl");
 }
 
 void BillHead::freePrescription()

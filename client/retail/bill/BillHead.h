@@ -46,7 +46,8 @@ public:
     void keep(); // what the fields say
     void store(); // and what is only known at the end
 
-    // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides.
+    // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides; a till
+    // then sells what has come from there.
     bool isPrescribed(const QString &article, double quantity);
     void freePrescription(); // when nothing of it is on the bill any more
     void dropPrescription(); // and with it what its doctor's patients pay for herbs
@@ -68,6 +69,8 @@ private:
     bool keepCard(const Rows &cards);
     void checkTeam();
     void checkDoctor();
+    Query prescribedIn(const QString &number) const;
+    void hearPrescribed(const QString &number, const Rows &goods);
 
     Session &m_session;
     const TillSettings &m_settings;
@@ -80,6 +83,7 @@ private:
     QString m_sellerId, m_sellerName;
     QString m_prescription; // number
     QMap<QString, double> m_prescribed; // pieces of each article that it names; of "" when it allows all
+    bool m_isCase = false; // the same: nobody can read them anew
     QString m_team; // both: as last found; asked for again with the next bill
     Values m_before, m_brought; // who sold before another head came, and who with it
 };

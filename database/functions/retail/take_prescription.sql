@@ -12,7 +12,9 @@ begin
     end if;
     select m.chfdjbh into elsewhere from tmp_pos_mast m where m.lshh = take_prescription.lshh for update;
     if exists (select from GSP_ChuFang_mx c join tmp_pos_mxls l using (spid)
-               where (c.djbh, l.lshh) = (elsewhere, take_prescription.lshh)) then
+               where (c.djbh, l.lshh) = (elsewhere, take_prescription.lshh))
+       or is_prescribed(elsewhere, '', 0) and exists (select from tmp_pos_mxls l join spkfk g using (spid)
+               where l.lshh = take_prescription.lshh and g.isno_pchfxs = '是') then -- from the clinic
         perform refuse(4, format('本单已经有处方单 %s，请先收款', elsewhere));
     end if;
     elsewhere := case when elsewhere is distinct from djbh then prescription_at(djbh) end;

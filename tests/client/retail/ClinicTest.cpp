@@ -334,6 +334,28 @@ private slots:
         QCOMPARE(value(cases), u", 6WWW00001 6WWW00001 t, 6WWW00002 6WWW00002 t"_s);
         clinic.reset();
 
+        open(); // the till sells what she has prescribed, and no more
+        {
+            const Answer sure(u"确定要修改零售划价单"_s, u"O"_s), list(u"零售划价单提取"_s);
+            press(u"F9"_s);
+        }
+        {
+            const Answer tooMany(u"没有开这么多"_s);
+            scan(u"01010001"_s);
+        }
+        {
+            const Answer another(u"此处方药必须凭医师处方购买"_s);
+            scan(u"01010003"_s);
+        }
+        {
+            const Answer sure(u"确定要删除"_s, u"Y"_s);
+            press(u"Up, Ctrl+Del"_s);
+        }
+        scan(u"01010001"_s); // after all
+        QCOMPARE(till->lines().totals().count, 1);
+        till->giveUpGoods();
+        till.reset();
+
         shop.database().run(
             u"update Clinic_PatientcaseHistory_Master set ShenHeRen = '' where CardCode = '6WWW00002'"_s);
         TLs_huajia_jiesuan cashier(session);
