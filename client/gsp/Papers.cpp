@@ -38,13 +38,13 @@ public:
         m_stored = m_row.value(u"DocData").toByteArray();
     }
 
-    void open()
+    void open(QFileDevice::Permissions permissions = {})
     {
         if (m_stored.isEmpty())
             throw Refused(u"此记录还没有文档,请先导入模板：在“GSP文档模板列表”里选中它，再点“导入模板”"_s);
         if (m_path.isEmpty()) {
             const QString path = m_folder.filePath(m_stored.startsWith("PK") ? u"文档.docx"_s : u"文档.doc"_s);
-            saveFile(path, m_stored);
+            saveFile(path, m_stored, u"无法写入文件: "_s, permissions);
             m_path = path;
         }
         if (!QDesktopServices::openUrl(QUrl::fromLocalFile(m_path)))
@@ -165,7 +165,9 @@ QWidget *onePaper(Session &session, const QString &code)
         = std::make_shared<Paper>(session, u"GSP_DocList"_s, u"DocID"_s, rows.first().value(u"DocID"), title);
     auto *const page = new Page;
     page->setObjectName(u"TFrmGSP_DocDetailRecord"_s);
-    const auto open = [page, paper] { guarded(page, [&] { paper->open(); }); };
+    const auto open = [page, paper] {
+        guarded(page, [&] { paper->open(QFileDevice::ReadOwner); }); // nobody stores what is changed here
+    };
     page->setCommands({ { .caption = u"打开文档(&O)"_s, .work = open, .isMain = true },
         { .caption = u"退出(&Q)"_s, .work = [page] { page->close(); } } });
     QLabel *const name = look::makeLabel(title, look::Text::Heading);

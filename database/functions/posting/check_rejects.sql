@@ -1,19 +1,23 @@
 -- Refuses more rejected goods than the document before says (source), or else than their batch still holds beside those
--- about which something else is under way, in whatever stage. A document that is changed keeps what it had: its goods
--- may be written off by now.
+-- about which something else is under way, in whatever stage and wherever they have been carried. A document that is
+-- changed keeps what it had: its goods may be written off by now.
 create or replace function check_rejects(head jsonb, source text) returns void
 language plpgsql stable as $$
 declare
     quantity constant numeric := line_number(head, 'shl');
     known numeric := (select r.shl from GSP_bhgyp_shenpi r where r.djbh = source);
+    alike constant text[] := array(select b.GuidPiCi from known_batches asked
+                                   join known_batches b using (spid, pici_from, pihao)
+                                   where asked.GuidPiCi = head ->> 'guidpici');
     others numeric;
     other text;
 begin
     if known is null then
         select coalesce(sum(r.shl), 0), max(r.djbh) into others, other from GSP_bhgyp_shenpi r
-        where r.GuidPiCi = head ->> 'guidpici' and r.djbh <> head ->> 'djbh' and r.is_zx = '否'
+        where r.GuidPiCi = any (alike) and r.djbh <> head ->> 'djbh' and r.is_zx = '否'
           and coalesce(r.GSP_Agree_QS, '') <> '否';
-        known := (select b.shl from batches_left b where b.GuidPiCi = head ->> 'guidpici') - others;
+        known := (select least(sum(b.shl) - others, sum(b.shl) filter (where b.GuidPiCi = head ->> 'guidpici'))
+                  from batches_left b where b.GuidPiCi = any (alike));
         known := greatest(known, (select r.shl from GSP_bhgyp_shenpi r where r.djbh = head ->> 'djbh'), 0);
     end if;
     if quantity > known then

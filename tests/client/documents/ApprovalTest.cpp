@@ -223,6 +223,9 @@ private slots:
         QCOMPARE(destroyed.document.text(u"spmch"), QString());
         run(u"update GSP_bhgyp_shenpi set GSP_Agree_QS = '是'"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, again.save()); // they wait for it in this stage now
+        run(u"update GSP_bhgyp_shenpi set shl = 2"_s);
+        again.document.head().set(u"shl", confirmed - 2);
+        again.save();
     }
 
     // What a shop has added to a form: words that only stand there, a frame behind the boxes.
