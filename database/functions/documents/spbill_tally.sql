@@ -15,7 +15,7 @@ declare
     source text;
 begin
     if cardinality(lines) = 0 then
-        if djkp_xiugai_flag = '是' then     -- it goes on from where it did before
+        if djkp_xiugai_flag = '是' and djbh_tiqu = '' then     -- it goes on from where it did before
             execute format('select coalesce(to_jsonb(h) ->> ''djbh_tiqu'', '''') from %I h where h.djbh = $1',
                            lower(rule.headtb)) into djbh_tiqu using number;
         end if;

@@ -167,6 +167,38 @@ private slots:
         second.save();
     }
 
+    // An approval that was for the wrong registration is changed to another one.
+    void movedToAnotherSource()
+    {
+        QStringList registered;
+        for (int i = 0; i < 2; ++i) {
+            KeyedDocument applied(session, u"600"_s);
+            fillRequired(applied);
+            registered += applied.save();
+        }
+        const auto open = [&] {
+            return run(u"select string_agg(djbh, ' ' order by djbh) as open from GSP_ShouYingQiYe_DengJi "
+                       "where is_zx = '否' and djbh = any (string_to_array(:all, ' '))"_s,
+                { { u"all"_s, registered.join(u' ') } })
+                .first()
+                .text(u"open");
+        };
+        const auto approve = [&](const QString &source, const QString &change) {
+            KeyedDocument approval(session, u"602"_s);
+            if (!change.isEmpty())
+                approval.command(change);
+            approval.clerk.suits = [&source](const Rows::Row &row) { return row.text(u"djbh") == source; };
+            approval.command(u"dj_select_QY_GPK"_s);
+            fillRequired(approval);
+            approval.head.wanted(u"YW_Signature"_s);
+            approval.save();
+        };
+        approve(registered.first(), {});
+        QCOMPARE(open(), registered.last());
+        approve(registered.last(), u"kpdanjuxg"_s);
+        QCOMPARE(open(), registered.first());
+    }
+
     // Two go on with one draft: the second is told, and doesn't register the same drug or supplier again.
     void draftSavedByTwo_data()
     {
