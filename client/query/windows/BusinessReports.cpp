@@ -72,7 +72,8 @@ QueryKind businessReport(const QString &name)
         .pages = { { .lists = { { .statement = report->statement,
                          .layout = { KeptLayout::OwnColumns, report->name },
                          .note = report->note } } } },
-        .commands = { { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },
+        .commands = { { .caption = u"刷新(&R)"_s, .name = u"query"_s, .isMain = true },
+            { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s, .startsGroup = true },
             { .caption = u"设置网格宽度"_s, .name = u"columns"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
             { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true };
