@@ -90,6 +90,7 @@ void Tcw_ymjz_frm::settleDays()
     if (!isRight)
         throw Refused();
     database.call(u"mend_days"_s);
+    m_session.log(windowTitle(), u"服务器的日期已更正，提前的业务改记到 %1 为止"_s.arg(server.first().text(u"today")));
 }
 
 void Tcw_ymjz_frm::closeBooks()
@@ -115,6 +116,7 @@ void Tcw_ymjz_frm::closeBooks()
     m_session.database().call(u"ymjz_proc"_s,
         { { u"jzrq"_s, day }, { u"nian"_s, day.left(4) }, { u"yue"_s, day.sliced(5, 2) },
             { u"beizhu"_s, m_fields->text(u"beizhu") }, { u"on_rq"_s, u"是"_s } });
+    m_session.log(windowTitle(), u"结转 %1 年 %2 月，关帐日期 %3"_s.arg(day.left(4), day.sliced(5, 2), day));
     m_fields->setStored();
     m_steps->appendPlainText(u"结转完成!"_s);
 }

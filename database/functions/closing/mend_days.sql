@@ -33,5 +33,4 @@ begin
         using days, today;
     end loop;
     update Store_pihao_pici b set rq = today where b.rq > today;
-    perform write_log('', '月末结转', format('服务器的日期已更正，提前的业务改记到 %s 为止', today), own_branch());
 end $$;

@@ -39,6 +39,5 @@ begin
     end if;
     insert into jzlsk (jzhh, nian, yue, jzrq, beizhu, whole) values (number, nian, yue, day, beizhu, base);
     perform close_goods(number, coalesce(last_one.jzhh, ''), base = '');
-    perform write_log('', '月末结转', format('结转 %s 年 %s 月，关帐日期 %s', nian, yue, day));
     perform close_partners(number);
 end $$;

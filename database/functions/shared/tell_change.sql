@@ -21,8 +21,8 @@ end $$;
 create or replace function tell_change() returns trigger
 language plpgsql as $$
 declare
-    booked constant text[] := '{lastmodifydatetime,yishj,ye,jifen,bendianjifen,ljczje,ljcashmoney,ljgivemoney,ljjf,ljxfe,bqye,'
-                              'yshye,yfye,xsyfkye,cgyfkye,yshjzh,yfjzh}'; -- by each sale, not by people
+    booked constant text[] := string_to_array('lastmodifydatetime yishj ye jifen bendianjifen ljczje ljcashmoney '
+                              'ljgivemoney ljjf ljxfe bqye yshye yfye xsyfkye cgyfkye yshjzh yfjzh', ' '); -- by sales
     before constant jsonb := coalesce(to_jsonb(old), '{}') - booked;
     now constant jsonb := coalesce(to_jsonb(new), '{}') - booked;
     named text;

@@ -604,6 +604,7 @@ private slots:
         const Answer clock(u"帐上已有 2999-01-01 的业务"_s, u"Alt+Y"_s), sure(u"结转后不能撤销"_s, u"Alt+Y"_s);
         press(u"Alt+Z"_s);
         QVERIFY2(steps().endsWith(u"开始结转-->>\n结转完成!"), qUtf8Printable(steps()));
+        QTRY_COMPARE(value(u"select UserName from S_Logs where UserOperation like '结转%'"_s), session.user().name);
         {
             const Answer again(u"结转后不能撤销"_s, u"Alt+Y"_s), twice(u"已经结转，不能重复结转"_s);
             press(u"Alt+Z"_s);
