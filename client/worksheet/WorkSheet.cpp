@@ -160,7 +160,7 @@ void WorkSheet::makeHead()
         if (m_kind.mayAppend)
             startLine();
         else
-            (m_finder ? m_finder : m_grid)->setFocus();
+            focusToRetype(m_finder ? m_finder : m_grid);
     };
     head().onKey = [this](Field &field, const QKeyEvent &key) {
         const qsizetype next = m_kind.headTyped.indexOf(field.name()) + 1;
@@ -688,7 +688,7 @@ bool WorkSheet::moveOn(const QString &field)
     if (!isLast)
         m_lines.next();
     if (m_finder && (m_kind.typesOne || (isLast && !m_kind.mayAppend))) {
-        m_finder->setFocus();
+        focusToRetype(m_finder);
         return true;
     }
     if (isLast && m_kind.mayAppend)
@@ -756,7 +756,7 @@ void WorkSheet::post()
     checkHead();
     if (m_lines.isEmpty() && !m_kind.mayBeEmpty) {
         if (m_finder)
-            m_finder->setFocus();
+            focusToRetype(m_finder);
         throw Refused(m_kind.none);
     }
     if (m_kind.beforePost)

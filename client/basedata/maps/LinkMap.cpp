@@ -111,7 +111,7 @@ QWidget *LinkMap::makeSide(
     finder->setFixedHeight(look::field);
     connect(finder, &QLineEdit::returnPressed, this,
         [this, &rows, &grid, read] { guarded(this, [&] { find(rows, *grid, read); }); });
-    grid->onTaken = [&finder] { finder->setFocus(); };
+    grid->onTaken = [&finder] { focusToRetype(finder); };
 
     QLabel *const label = look::makeLabel(side.search);
     label->setBuddy(finder);

@@ -105,9 +105,15 @@ private slots:
         press(u"Return"_s);
         QTRY_COMPARE(sheet->lines().text(u"sptm"), next);
         QTRY_VERIFY(!qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+        const QString code = sheet->lines().text(u"spbh");
+        press(u"Alt+F"_s);
+        typeByHand(u"zzz"_s); // isn't there, and found by its code
+        press(u"Return, Alt+B"_s);
+        typeByHand(code);
+        press(u"Return"_s);
         type(u"3"_s);
         press(u"Return"_s);
-        QVERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+        QCOMPARE(qobject_cast<QLineEdit *>(QApplication::focusWidget())->selectedText(), u"zzz"_s);
         const QString keeper = sheet->head().text(u"bgy");
         sheet->head().focus(*sheet->head().field(u"bgy"_s));
         type(barcode);
