@@ -108,7 +108,6 @@ NewOldCount::NewOldCount(Session &session, const QString &type)
     showStock();
     m_grid->setReadOnly(true);
     m_grid->setFooter(true);
-    m_grid->setEmptyText(u"请选择盘点货位"_s);
     using Footer = GridColumn::Footer;
     m_grid->setColumns({ { u"jwh"_s, u"架位号"_s, 90 }, { u"xlh"_s, u"序列号"_s, 56 }, { u"spbh"_s, u"编号"_s, 84 },
         { u"spmch"_s, u"商品名称"_s, 150 }, { u"shpgg"_s, u"规格"_s, 90 }, { u"dw"_s, u"单位"_s, 44 },
@@ -171,6 +170,8 @@ void NewOldCount::showStock()
 {
     m_stock.open(u"select * from stock_by_batch(:huowname, :jwh, :filterbs, :quantity, :class)"_s, wanted());
     m_count->setText(u"盘点商品记录数：%1"_s.arg(m_stock.count()));
+    m_grid->setEmptyText(
+        m_head.text(u"huowname").isEmpty() ? u"请选择盘点货位"_s : u"这个货位没有符合上面条件的商品"_s);
 }
 
 void NewOldCount::save()
