@@ -182,6 +182,7 @@ void addOriginSearch(TPublicInfo &list)
             list.showWhere(
                 u"shpchd ilike :origin"_s, { { u"origin"_s, u'%' + likePart(origin->text().trimmed()) + u'%' } });
         });
+        origin->selectAll();
     });
     QHBoxLayout &bottom = list.bottom();
     const int end = bottom.count() - 1; // before what keeps the fields at the left

@@ -130,6 +130,7 @@ void TInfo_BaseData_Frm::addFinder(QHBoxLayout &bottom, const QString &caption, 
             m_rows.settle();
             m_table.openFound(m_rows, columns, wanted->text().trimmed());
         });
+        wanted->selectAll(); // what is typed next begins anew
     });
     bottom.addWidget(label);
     bottom.addWidget(wanted);

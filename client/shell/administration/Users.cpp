@@ -49,7 +49,10 @@ TFrmRights_User::TFrmRights_User(Session &session)
     auto *const caption = new QLabel(u"按助记码查找(&F):"_s);
     caption->setBuddy(m_wanted);
     look::setText(caption, look::Text::Label);
-    connect(m_wanted, &QLineEdit::returnPressed, this, [this] { guarded(this, [this] { read(); }); });
+    connect(m_wanted, &QLineEdit::returnPressed, this, [this] {
+        guarded(this, [this] { read(); });
+        m_wanted->selectAll();
+    });
 
     setContent(m_list);
     QHBoxLayout &below = addStrip();
