@@ -309,20 +309,24 @@ void TPublicInfo::followRow()
 
 QString TPublicInfo::placeOf(const MasterClass &shown) const { return m_classes ? shown.caption : m_table.caption(); }
 
-void TPublicInfo::enter(const RecordEntry &entry)
+void TPublicInfo::enter(RecordEntry entry)
 {
     using enum MasterListKind::AfterEntry;
-    const QString id = enterRecord(this, m_session, m_table, entry);
-    if (id.isEmpty())
+    QStringList ids;
+    entry.onStored = [&ids](const QString &id) { ids += id; };
+    enterRecord(this, m_session, m_table, entry);
+    if (ids.isEmpty())
         return;
     const MasterListKind::AfterEntry shown = m_table.kind().afterEntry;
-    if (shown == SameList || (shown == ChangedRowAlone && entry.id.isEmpty())) {
-        if (m_rows.refreshRow({ { m_table.keyColumn(), id } }))
-            return;
-    }
+    if ((shown == SameList || (shown == ChangedRowAlone && entry.id.isEmpty()))
+        && std::all_of(ids.cbegin(), ids.cend(), [this](const QString &id) {
+               return m_rows.refreshRow({ { m_table.keyColumn(), id } });
+           }))
+        return;
     m_shownClass.clear();
     m_isPart = true;
-    m_table.openOne(m_rows, id);
+    m_table.openThese(m_rows, ids);
+    m_rows.locate({ { m_table.keyColumn(), ids.last() } });
 }
 
 void TPublicInfo::save()

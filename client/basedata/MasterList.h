@@ -53,7 +53,7 @@ private:
     MasterClass classOfNew();
     void followRow();
     QString placeOf(const MasterClass &shown) const;
-    void enter(const RecordEntry &entry);
+    void enter(RecordEntry entry);
     void save();
     void remove();
 

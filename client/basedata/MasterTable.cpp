@@ -112,6 +112,12 @@ void MasterTable::openOne(Dataset &rows, const QString &id) const
     rows.open(statement(quotedName(m_key) + u" = :id"_s), { { u"id"_s, id.isEmpty() ? QVariant() : id } });
 }
 
+void MasterTable::openThese(Dataset &rows, const QStringList &ids) const
+{
+    rows.open(statement(u"cast(%1 as text) = any(string_to_array(:ids, ','))"_s.arg(quotedName(m_key))),
+        { { u"ids"_s, ids.join(u',') } });
+}
+
 void MasterTable::openWhere(Dataset &rows, const QString &condition, const Values &values) const
 {
     rows.open(statement(condition, m_name), values);

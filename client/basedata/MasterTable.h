@@ -38,6 +38,7 @@ public:
     void openClass(Dataset &rows, const MasterClass &of) const;
     void openFound(Dataset &rows, const QString &text, int atMost = 0) const;
     void openOne(Dataset &rows, const QString &id) const;
+    void openThese(Dataset &rows, const QStringList &ids) const;
     void openWhere(Dataset &rows, const QString &condition, const Values &values) const; // by name
 
     // --- one row ---

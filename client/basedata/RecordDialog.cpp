@@ -153,6 +153,8 @@ void TPublicInfoGridAdd::save()
     const QString notice = m_table.store(m_row);
     keepTyped(m_form->fields());
     m_lastStored = m_row.text(m_table.keyColumn());
+    if (m_entry.onStored)
+        m_entry.onStored(m_lastStored);
     if (!notice.isEmpty())
         tell(this, notice);
 }

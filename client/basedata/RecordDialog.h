@@ -13,6 +13,7 @@ struct RecordEntry
     QString place = {}; // how the dialog names the class, when not by its caption
     std::function<void(Dataset &row)> fill = {}; // a new row that doesn't begin empty
     std::function<void(const QString &id)> alsoStore = {}; // more to be changed in the same transaction
+    std::function<void(const QString &id)> onStored = {}; // each row, for good
 };
 
 // Lets the user enter new rows, or change one. Returns the key of the last one that was stored, or nothing.

@@ -6,7 +6,7 @@ create or replace function SPZhiYuan_PaySheetCreate(clientid text, PaySheetMonth
 language plpgsql as $$
 begin
     if PaySheetMonth !~ '^\d{4}-(0[1-9]|1[0-2])$' then
-        perform refuse(1, '工资表月份填写有误，应为 yyyy-mm');
+        perform refuse(1, '工资表月份填写有误，应为 2026-11 这样的年月');
     end if;
     delete from temp_ZhiYuan_PaySheetMaster m where m.clientid = SPZhiYuan_PaySheetCreate.clientid;
     delete from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetCreate.clientid;

@@ -68,6 +68,7 @@ private slots:
                        "order by FridgeID) from Info_Fridge"_s),
             u"LCI00010000 LC001 医用冷藏柜 yylcg 250 是 王丽华; LCI00010001 LC002 药品冰箱 ypbx 是 王丽华"_s);
         QCOMPARE(list->rows().text(u"FridgeCode"), u"LC002"_s);
+        QCOMPARE(list->rows().count(), 2);
 
         type(u"lcg"_s);
         QCOMPARE(list->rows().text(u"FridgeCode"), u"LC001"_s);
@@ -197,6 +198,21 @@ private slots:
         const Dataset &goods = list->rows();
         QCOMPARE(goods.text(u"spbh").first(4) + goods.text(u"dw") + goods.text(u"chflx"), u"0101瓶甲类OTC"_s);
         QCOMPARE(goods.number(u"lshj") - goods.number(u"hshjj"), 9.8);
+    }
+
+    // Who doesn't see the first one enters it again.
+    void severalInOneGo()
+    {
+        const auto list = open(u"FrmBase_Info_BuMen"_s, u"bmdoc"_s);
+        const int before = list->rows().count();
+        const Answer entry(u"信息快速录入维护"_s, [] {
+            type(u"早"_s);
+            press(u"Alt+A"_s);
+            type(u"晚"_s);
+            press(u"Ctrl+S"_s);
+        });
+        press(u"Alt+A"_s);
+        QCOMPARE(list->rows().count(), before + 2);
     }
 
     // As a till does, without a list.

@@ -221,11 +221,11 @@ QStringList Typist::untried(QStringList texts, const QString &name, const QStrin
         texts.prepend(left.captured(1));
     else if (complaint.contains(u"yyyy-mm-dd"))
         texts.prepend(comingDay());
-    else if (complaint.contains(u"yyyy-mm"))
+    else if (complaint.contains(u"这样的年月"))
         texts.prepend(comingDay().first(7));
     else if (const auto wanted = length.match(complaint); wanted.hasMatch())
         texts.prepend(mark(qMax(wanted.captured(1).toInt(), wanted.captured(2).toInt())));
-    else if (complaint.contains(u"不能修改") || complaint.contains(u"只能填一个"))
+    else if (complaint.contains(u"不能修改") || complaint.contains(u"不能再修改") || complaint.contains(u"只能填一个"))
         texts.prepend(before);
     else if (complaint.contains(unknown))
         texts = codes + QStringList{ before } + texts;
