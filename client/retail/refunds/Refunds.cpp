@@ -63,14 +63,18 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     makeSale();
     makeLists();
     m_fields.onKey = [this](Field &field, const QKeyEvent &key) { return handleKey(field, key.key()); };
-    for (const QStringView scanned : { u"slip", u"goods" })
-        acceptScans(m_fields.field(scanned)->widget());
-    takeScans(this, [this](const QString &code) {
-        const bool isSlip = m_bySlip->isChecked() && !isArticle(m_session, code);
-        (isSlip ? m_bySlip : m_byGoods)->setChecked(true);
-        m_fields.setText(isSlip ? u"slip" : u"goods", code);
-        isSlip ? findSale() : findGoods();
-    });
+    const auto isGoods = [this](const QString &code) { return isArticle(m_session, code); };
+    takeScans(
+        this,
+        [this, isGoods](const QString &code) {
+            const bool isSlip = m_bySlip->isChecked() && !isGoods(code);
+            (isSlip ? m_bySlip : m_byGoods)->setChecked(true);
+            m_fields.setText(isSlip ? u"slip" : u"goods", code);
+            isSlip ? findSale() : findGoods();
+        },
+        isGoods);
+    acceptScans(m_fields.field(u"slip")->widget(), [isGoods](const QString &code) { return !isGoods(code); });
+    acceptScans(m_fields.field(u"goods")->widget());
     m_display.show(u"初始", u"0.00"_s);
     m_payments.onPosted = [this] {
         m_lines.settle();

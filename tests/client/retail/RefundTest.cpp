@@ -189,7 +189,12 @@ private slots:
         type(u"01020001"_s);
         press(u"Return"_s);
         QTRY_COMPARE(focused(), u"btn_Find"_s);
-        QCOMPARE(window->findChild<QLineEdit *>(u"goods"_s)->text(), u"01020001"_s);
+        auto *const goods = window->findChild<QLineEdit *>(u"goods"_s);
+        QCOMPARE(goods->text(), u"01020001"_s);
+        goods->clear();
+        window->setFocus(); // where the number of a slip belongs
+        scan(u"01020001"_s);
+        QTRY_COMPARE(goods->text(), u"01020001"_s);
         const Answer lines(u"零售退货选择"_s, u"Esc"_s);
         press(u"Return"_s);
     }
