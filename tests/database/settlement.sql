@@ -72,9 +72,11 @@ select SBP_jsd_ch('XSJ99999999', :'part', 'XSJ');
 select expect('shown like a settlement', document_type('XSJ99999999'), '240'::text);
 select refused(format($c$select SBP_jsd_ch('XSJ99999998', %L, 'XSJ')$c$, :'part'), '3', '已经冲红');
 
--- A salesperson's customers at once: one settlement for each, the money shared to the cent.
-select choose(:'first'), choose(:'second'), pay('101', 100), pay('102', 199.99);
+-- A salesperson's customers at once: one settlement for each, the money shared to the cent, all cheques named.
+select choose(:'first'), choose(:'second'), pay('101', 100), pay('102', 150), pay('102', 49.99);
+update tmp_jsmxk set zph = sjsz where jsfsbh = '102';
 select SBP_js_dj('240', 'XSJ', clientid => 'PC1');
+select expect('cheques', (select string_agg(distinct zph, ' ') from zhbuzhye where zph <> ''), '150、49.99'::text);
 select after('two customers settled');
 select expect('settlements',
               (select string_agg(hsje || ' ' || je, ',' order by djbh) from cwk where djbs = 'XSJ' and dj_chonghong = '否'), '200.00 200.00,100.00 99.99');

@@ -7,7 +7,7 @@ language plpgsql as $$
 declare
     side constant text := (rule_of(djbs)).owed;
     partner record;
-    paid tmp_jsmxk;
+    paid record;
     number text;
     received numeric;
     part numeric;
@@ -40,14 +40,17 @@ begin
                 'jiesje', l.jiesje))
                                      from tmp_js_mxls l where l.clientid = SBP_js_dj.clientid
                                        and l.dwbh = partner.dwbh));
-        for paid in select * from tmp_jsmxk m where m.clientid = SBP_js_dj.clientid and m.sjsz <> 0
-        order by m.RowID loop
+        for paid in select payment_book(coalesce(nullif(m.jsfsid, ''), m.jsfsbh)) as book, sum(m.sjsz) as money,
+                           coalesce(string_agg(distinct nullif(m.zhy, ''), '、'), '结算') as zhy,
+                           coalesce(string_agg(distinct nullif(m.zph, ''), '、'), '') as zph, -- two cheques, say
+                           coalesce(string_agg(distinct nullif(m.beizhu, ''), '、'), '') as beizhu
+                    from tmp_jsmxk m where m.clientid = SBP_js_dj.clientid and m.sjsz <> 0
+                    group by 1 order by min(m.RowID) loop
             -- Shared by what each partner has to pay; the sum stays exact.
-            part := case when total <> 0 then round(paid.sjsz * (done + partner.due) / total, 2)
-                         - round(paid.sjsz * done / total, 2)
-                         when djbh_new = number then paid.sjsz else 0 end;
-            perform move_payment(side, payment_book(coalesce(nullif(paid.jsfsid, ''), paid.jsfsbh)), number,
-                                 partner.dwbh, part, coalesce(nullif(paid.zhy, ''), '结算'), paid.zph, paid.beizhu);
+            part := case when total <> 0 then round(paid.money * (done + partner.due) / total, 2)
+                         - round(paid.money * done / total, 2)
+                         when djbh_new = number then paid.money else 0 end;
+            perform move_payment(side, paid.book, number, partner.dwbh, part, paid.zhy, paid.zph, paid.beizhu);
             received := received + part;
         end loop;
         done := done + partner.due;
