@@ -365,6 +365,7 @@ void TFrmLs_pos_refund::refund()
     if (sale.isEmpty())
         throw Refused(u"退货小票的原单据编号不能为空!"_s);
 
+    takeSettingsOfComputer(m_session, {}, m_settings);
     const OpenRefund made(m_session, known());
     PayableBill bill(m_session.database(), made.serial);
     checkLeave(bill); // now: nobody could allow what isn't taken back

@@ -42,7 +42,7 @@ private:
 
     Session &m_session;
     Hold m_hold; // lines of one workstation
-    const TillSettings m_settings;
+    TillSettings m_settings;
     Receipts m_receipts;
     OpenPayments m_payments;
     CustomerDisplay m_display;

@@ -232,6 +232,7 @@ void TLs_huajia_jiesuan::settle()
     if (m_lines.isEmpty())
         throw Refused(u"没有商品需要结账！"_s);
 
+    takeSettingsOfComputer(m_session, {}, m_settings);
     const QString slip = m_found.value(u"lshh").toString();
     Counter counter{ .warn = [this](const QString &text) { tell(this, text); } };
     QString serial;

@@ -38,7 +38,7 @@ private:
     QList<Rows> refresh(const QList<Query> &also = {});
 
     Session &m_session;
-    const TillSettings m_settings;
+    TillSettings m_settings;
     Receipts m_receipts;
     OpenPayments m_payments;
     CustomerDisplay m_display;

@@ -136,7 +136,9 @@ private slots:
         QVERIFY(other.tillId != readTillSettings(cashier->session, {}).tillId);
         const double before = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
         const QString slip = value(u"select xiaoph from tmp_pos_mast_hj where sshje = 29.6"_s);
+        cashier->ini.set(u"界面控制"_s, u"零售拦截处方药"_s, u"否"_s);
         settlement = std::make_unique<TLs_huajia_jiesuan>(cashier->session);
+        cashier->ini.set(u"界面控制"_s, u"零售拦截处方药"_s, u"是"_s); // counts for the next slip
         settlement->resize(1170, 600);
         turnTo(*settlement);
         find(u"29.6"_s);
