@@ -255,11 +255,11 @@ void printLastReceipt(const TillSettings &settings)
     CopyTextFile(settings.folder + u'/' + settings.lastReceipt(), settings.printerPort);
 }
 
-Report receiptReport(
-    Session &session, const TillSettings &settings, const QString &key, const SoldBill &bill, bool inBatch)
+Report receiptReport(Session &session, const TillSettings &settings, const SoldBill &bill, bool inBatch)
 {
+    const QString type = bill.head.first().text(u"djlx"), key = bill.head.first().text(u"djbh").left(3) + type;
     Report report(session, ReportFolder{ QDir(settings.folder).dirName(), key + (inBatch ? u"yipi"_s : u"mx"_s) });
-    report.first = firstReport(key.endsWith(slipProfile.type), inBatch, settings.shopName);
+    report.first = firstReport(type == slipProfile.type, inBatch, settings.shopName);
     report.completed = [first = report.first](const ReportTemplate &design) { return withItsDuties(design, first); };
     report.data.setRows(u"frDBDataSet_mxls"_s, RowSource::of(bill.lines), u"商品明细"_s);
     report.data.setRows(u"frDBDataSet_mast"_s, RowSource::of(bill.head), u"单据"_s);

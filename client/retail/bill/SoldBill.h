@@ -73,7 +73,6 @@ SoldBill billNumbered(Session &session, const QString &digits, const QString &da
 void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch = false);
 void printLastReceipt(const TillSettings &settings);
 
-// --- by templates: XSL810mx_*.frf, or XSL810yipi_*.frf for several doses of herbs ---
-Report receiptReport(
-    Session &session, const TillSettings &settings, const QString &key, const SoldBill &bill, bool inBatch = false);
+// --- by the templates of its kind: XSL810mx_*.frf, or XSL810yipi_*.frf for several doses of herbs ---
+Report receiptReport(Session &session, const TillSettings &settings, const SoldBill &bill, bool inBatch = false);
 int copiesOf(const SoldBill &bill); // as many as the ways to pay ask for

@@ -9,11 +9,11 @@
 
 using namespace Qt::StringLiterals;
 
-Receipts::Receipts(QWidget *at, Session &session, const TillSettings &settings, const QString &key)
+Receipts::Receipts(QWidget *at, Session &session, const TillSettings &settings, const QString &type)
     : m_at(at)
     , m_session(session)
     , m_settings(settings)
-    , m_key(key)
+    , m_type(type)
 {
 }
 
@@ -58,7 +58,7 @@ void Receipts::print(const SoldBill &bill, bool wantsBatch)
 {
     const bool inBatch = wantsBatch && !bill.herbs().isEmpty();
     if (m_settings.printsByTemplate) {
-        report(bill, inBatch).print(m_at, copiesOf(bill));
+        receiptReport(m_session, m_settings, bill, inBatch).print(m_at, copiesOf(bill));
         return;
     }
     composeReceipt(m_settings, bill, inBatch);
@@ -75,11 +75,11 @@ void Receipts::printLast() { printNumbered({}, {}); }
 
 void Receipts::printNumbered(const QString &digits, const QString &day)
 {
-    const QString screen = m_key.endsWith(slipProfile.type) ? u"Ls_pos_huajia813"_s : u"Ls_Pos"_s;
+    const QString screen = m_type == slipProfile.type ? u"Ls_pos_huajia813"_s : u"Ls_Pos"_s;
     if (!m_session.mayDo(screen, u"20008"_s))
         throw Refused(u"对不起，您没有“重复打印最后一张小票”的权限!"_s);
     const SoldBill bill
-        = digits.isEmpty() ? lastBill(m_session, m_settings, m_key.right(3)) : billNumbered(m_session, digits, day);
+        = digits.isEmpty() ? lastBill(m_session, m_settings, m_type) : billNumbered(m_session, digits, day);
     if (bill.head.isEmpty())
         throw Refused(digits.isEmpty() ? u"本款台还没有收过款，没有小票可以打印。"_s
                                        : u"%1 没有小票号以 %2 结尾的小票，请检查日期和号码。"_s.arg(day, digits));
@@ -90,7 +90,7 @@ void Receipts::printNumbered(const QString &digits, const QString &day)
 // An open bill has no number yet, and a barcode needs one.
 void Receipts::design(const SoldBill &bill, bool inBatch)
 {
-    Report receipt = report(bill, inBatch);
+    Report receipt = receiptReport(m_session, m_settings, bill, inBatch);
     const QString number = bill.head.first().text(u"xiaoph").replace(u"草"_s, u"00000001"_s);
     receipt.data.setVariable(u" 单据变量"_s, u"xiaoph#xiaoph"_s, number);
     receipt.design(m_at);
@@ -102,11 +102,6 @@ void Receipts::openDrawer()
         OpenCashDrawerByPrinter();
     else
         OpenCashDrawerPort(m_settings.cashBoxPort);
-}
-
-Report Receipts::report(const SoldBill &bill, bool inBatch) const
-{
-    return receiptReport(m_session, m_settings, m_key, bill, inBatch);
 }
 
 void afterPayment(const std::function<void()> &work)

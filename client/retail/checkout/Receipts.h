@@ -8,8 +8,8 @@ class QWidget;
 class Receipts
 {
 public:
-    // `key`: prefix and type, as XSL810. Its templates begin so, and the last bill is the till's last one of this type.
-    Receipts(QWidget *at, Session &session, const TillSettings &settings, const QString &key);
+    // `type`: of the bills that are made here, 810 say. The last bill is the till's last one of them.
+    Receipts(QWidget *at, Session &session, const TillSettings &settings, const QString &type);
 
     // After the money was taken, or the slip handed over: the drawer, a question, the paper. What fails is only said,
     // because the bill is done.
@@ -25,12 +25,11 @@ public:
 
 private:
     void print(const SoldBill &bill, bool wantsBatch);
-    Report report(const SoldBill &bill, bool inBatch) const;
 
     QWidget *m_at;
     Session &m_session;
     const TillSettings &m_settings;
-    const QString m_key;
+    const QString m_type;
 };
 
 // What follows when a bill is done. Where the server is lost there, nobody takes or gives the money twice.

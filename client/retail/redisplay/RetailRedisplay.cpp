@@ -71,6 +71,6 @@ void Tcaxun_recur_ls::print(bool inBatch)
     const TillSettings settings
         = readTillSettings(m_session, head.text(u"djlx") == u"813" ? slipProfile : RetailProfile());
     tell(this, u"开始打印小票！"_s, Sign::Info);
-    Receipts(this, m_session, settings, head.text(u"djbh").left(3) + head.text(u"djlx")).printAgain(m_bill, inBatch);
+    Receipts(this, m_session, settings, head.text(u"djlx")).printAgain(m_bill, inBatch);
     tell(this, u"小票打印完毕！"_s, Sign::Info);
 }

@@ -30,7 +30,7 @@ static const QString slipFunction = u"Ls_pos_huajia813"_s; // its rights count h
 TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
     : m_session(session)
     , m_settings(readTillSettings(session, {}))
-    , m_receipts(this, session, m_settings, u"XSL810"_s)
+    , m_receipts(this, session, m_settings, u"810"_s)
     , m_payments(this, session, m_settings, m_receipts)
     , m_display(m_settings, [this](const QString &text) { tellSoon(this, text); })
     , m_slips(session.database())

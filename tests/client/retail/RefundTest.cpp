@@ -136,8 +136,8 @@ private slots:
         QVERIFY2(
             printed().contains(u"【退货】"_s) && printed().contains(u"原小票号："_s + sale), qPrintable(printed()));
 
-        Report report = receiptReport(session, readTillSettings(session, {}), u"XSQ814"_s,
-            lastBill(session, readTillSettings(session, {}), u"814"_s));
+        const TillSettings settings = readTillSettings(session, {});
+        Report report = receiptReport(session, settings, lastBill(session, settings, u"814"_s));
         const ReportTemplate own
             = ReportTemplate::parse("report paper=80xroll\ndata height=5\ntext box=0,0,50,5 text=[spmch]");
         QStringList texts;

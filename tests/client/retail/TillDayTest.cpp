@@ -118,7 +118,7 @@ private slots:
         const SoldBill bill = lastBill(session, settings, u"810"_s);
         for (const QString &kind : { u"mx"_s, u"yipi"_s }) {
             const ReportTemplate design = ReportTemplate::parse(firstReport(false, kind == u"yipi", settings.shopName));
-            const PrintedReport receipt = layOut(design, receiptReport(session, settings, u"XSL810"_s, bill).data);
+            const PrintedReport receipt = layOut(design, receiptReport(session, settings, bill).data);
             QCOMPARE(receipt.problems, QStringList());
             QCOMPARE(receipt.pages.size(), 1);
             if (qEnvironmentVariableIsSet("PICTURES"))
