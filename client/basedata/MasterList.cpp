@@ -126,10 +126,7 @@ QWidget *TPublicInfo::makeTree()
     title->setFixedHeight(look::titleRow);
     title->setContentsMargins(look::windowEdge, 0, 0, 0);
     m_tree = new Tree(look::classTreeRow);
-    const QList<TreeRow> classes = treeRows(m_table.classes(), u"ID", u"PID", u"caption");
-    m_tree->fill(classes);
-    if (!classes.isEmpty())
-        m_tree->select(classes.first().id);
+    readClasses();
     connect(m_tree, &Tree::currentItemChanged, this, [this] { showClass(); });
     connect(m_tree, &Tree::itemClicked, this, [this] { showClass(); }); // also the one that was current already
     m_grid->setDragRows(true);
@@ -139,6 +136,23 @@ QWidget *TPublicInfo::makeTree()
     panel->add(title);
     panel->setContent(m_tree);
     return panel;
+}
+
+// As they are by now; the same one stays current, and its rows are listed.
+void TPublicInfo::readClasses()
+{
+    const QSignalBlocker still(m_tree);
+    const QString current = m_tree->currentId();
+    m_tree->fill(treeRows(m_table.classes(), u"ID", u"PID", u"caption"));
+    m_tree->setCurrentItem(m_tree->topLevelItem(0));
+    m_tree->select(current);
+}
+
+void TPublicInfo::showEvent(QShowEvent *event)
+{
+    if (m_tree)
+        guarded(this, [this] { readClasses(); });
+    Page::showEvent(event);
 }
 
 void TPublicInfo::makeBottom()
@@ -214,6 +228,8 @@ void TPublicInfo::showAll()
     m_shownClass.clear();
     m_isPart = false;
     m_table.openAll(m_rows);
+    if (m_tree)
+        readClasses();
 }
 
 void TPublicInfo::find(const QString &text, int atMost)

@@ -41,6 +41,8 @@ private:
     void addCommands();
     Report report();
     QWidget *makeTree();
+    void readClasses();
+    void showEvent(QShowEvent *event) override;
     void makeBottom();
     void fillMenu();
     void showPlace();

@@ -71,7 +71,7 @@ QString MasterTable::classesCaption() const
 
 Rows MasterTable::classes() const
 {
-    return m_session.database().run(uR"(
+    return m_session.database().recall(uR"(
         select *, case when cast(:codes as boolean) then FlCode || ':' else '' end || FlName as caption
         from S_Info_Flfamx where FlfaCode = :scheme order by NodeAbsoluteIndex)"_s,
         { { u"scheme"_s, m_scheme }, { u"codes"_s, m_showsClassCodes } });

@@ -41,6 +41,8 @@ Tree::Tree(int rowHeight, QWidget *parent)
 
 QStringList Tree::fill(const QList<TreeRow> &rows, const QString &top)
 {
+    QStringList unfolded = ids();
+    unfolded.removeIf([this](const QString &id) { return !item(id)->isExpanded(); });
     clear();
     m_items.clear();
     QHash<QString, QList<qsizetype>> below;
@@ -53,6 +55,9 @@ QStringList Tree::fill(const QList<TreeRow> &rows, const QString &top)
         add(row, item(row.parent));
         open += below.take(keyOf(row.id));
     }
+    for (const QString &id : std::as_const(unfolded))
+        if (QTreeWidgetItem *const same = item(id))
+            same->setExpanded(true);
     QStringList orphans;
     for (const TreeRow &row : rows)
         if (!item(row.id))

@@ -24,7 +24,7 @@ public:
     explicit Tree(int rowHeight, QWidget *parent = nullptr);
 
     // Rows may come in any order; those with `top` as their parent stand at the top. Rows whose parent is missing are
-    // left out, and their ids come back.
+    // left out, and their ids come back. What was unfolded stays so.
     QStringList fill(const QList<TreeRow> &rows, const QString &top = QStringLiteral("RootNode"));
     QTreeWidgetItem *add(const TreeRow &row, QTreeWidgetItem *parent); // null: at the top
 

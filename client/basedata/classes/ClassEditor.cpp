@@ -119,13 +119,8 @@ void TFrmInfo_Flfa::showClasses(const QString &selected)
 // As colleagues have left them; what is stored next begins there.
 Rows TFrmInfo_Flfa::readClasses(const QString &selected)
 {
-    QStringList open = m_tree->ids();
-    open.removeIf([this](const QString &id) { return !m_tree->item(id)->isExpanded(); });
     const Rows classes = m_scheme.classes();
     m_tree->fill(treeRows(classes, u"ID", u"above", u"caption"));
-    for (const QString &id : std::as_const(open))
-        if (QTreeWidgetItem *const node = m_tree->item(id))
-            node->setExpanded(true);
     m_tree->setCurrentItem(m_tree->topLevelItem(0));
     m_tree->select(selected);
     return classes;

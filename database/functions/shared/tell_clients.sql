@@ -18,7 +18,7 @@ begin
                                 'hyxgspmx', 'promotion_hyxg', 'retail_promotion_meetmoney',
                                 -- definitions
                                 'djlxfa', 's_billposting', 'kbxtable', 'mxtable', 'linetab', 'menutab', 'dj_gsetup', 'zl_sel_fa',
-                                'fldlist', 'tblist', 's_info_fielddictlist', 's_info_fieldvaluecustomsql',
+                                'fldlist', 'tblist', 's_info_flfamx', 's_info_fielddictlist', 's_info_fieldvaluecustomsql',
                                 'gridwidthtable', 's_gridcolumnwidthset', 's_gridcolumnfieldlist',
                                 's_gridcolumnfieldwidthset_base', 's_gridcolumnfieldwidthset_info',
                                 -- people and rights

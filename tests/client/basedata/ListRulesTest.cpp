@@ -279,6 +279,22 @@ private slots:
         press(u"Alt+V"_s);
     }
 
+    void aClassMadeMeanwhile()
+    {
+        const auto list = open(u"FrmInfo_DanWei"_s, u"mchk"_s);
+        auto *const classes = static_cast<Tree *>(list->findChild<QTreeWidget *>());
+        const QString current = classes->ids().last();
+        classes->select(current);
+        const int rows = list->rows().count();
+        shop.database().run(u"insert into S_Info_Flfamx (ID, FlfaCode, FlCode, FlName, PID, NodeAbsoluteIndex) "
+                            "values ('NEW', 'mchk', '88', '新分类', 'RootNode', 88)"_s);
+        list->hide(); // she looks at another window
+        list->show();
+        QVERIFY(classes->item(u"NEW"_s));
+        QCOMPARE(classes->currentId(), current);
+        QCOMPARE(list->rows().count(), rows);
+    }
+
     void rowsMoveToAnotherClass()
     {
         const auto list = open(u"FrmInfo_DanWei"_s, u"mchk"_s);
