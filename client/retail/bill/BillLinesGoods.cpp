@@ -188,6 +188,14 @@ void BillLines::takeUsualPrice()
     m_rows.set({ { u"dj"_s, price }, { u"sshje"_s, rounded(price * m_rows.number(u"shl")) } });
 }
 
+static bool has(const Rows &found, const QString &code)
+{
+    for (const Rows::Row goods : found)
+        if (goods.text(u"spbh") == code)
+            return true;
+    return false;
+}
+
 void BillLines::add(const QList<Values> &goods, const Values &also)
 {
     store();
@@ -215,6 +223,8 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
             numbers += m_rows.integer(u"plh");
             if (goods[i].value(u"isFree").toBool())
                 free += numbers.last();
+            if (!has(found[i].rows, codes[i])) // others only look like it
+                throw Refused(u"没有此商品："_s + codes[i]);
             if (!takeFound(u"spbh"_s, codes[i], found[i])) // what may not be sold stops here
                 throw Refused();
             take(goods[i], false);

@@ -505,6 +505,21 @@ private slots:
         QCOMPARE(bill(), u"01020009 1 28"_s);
     }
 
+    // What the shop has given up isn't replaced by another article whose code looks like it.
+    void goneSince()
+    {
+        scan(u"01020005"_s);
+        scan(u"01020009"_s);
+        payCash();
+        finishBackups();
+        shop.database().run(u"update spkfk set beactive = '否' where spbh = '01020005'"_s);
+        shop.database().run(u"update spkfk set spbh = '010200051' where spbh = '01040007'"_s);
+        const Answer list(u"零售提取历史单据"_s), gone(u"没有此商品"_s);
+        run(addPastBill);
+        QTest::qWait(20);
+        QCOMPARE(bill(), u"01020009 1 28"_s);
+    }
+
     // The bill of just now, as it was; and what is brought back of it.
     void afterwards()
     {
