@@ -165,6 +165,7 @@ void send(HeadsAndLines &window)
     if (!ask(&window, u"确定发货单 %1 发货吗？发货后不能撤销。"_s.arg(number)))
         return;
     window.session().database().call(u"send_shipment"_s, { { u"lshh"_s, number } });
+    window.session().log(u"仓库发货管理中心"_s, u"发货: "_s + number);
     window.read();
     tell(&window, u"发货成功!"_s, Sign::Info);
 }

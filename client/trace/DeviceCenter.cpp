@@ -242,6 +242,11 @@ void DeviceCenter::enterCodes()
             values);
     if (stored.affected() == 0)
         throw Refused(u"这一行的UDI码刚被别人修改过，请重新查询后再录入"_s);
+    m_session.log(windowTitle(),
+        u"%1 %2 批号 %3 的UDI码改为“%4”"_s
+            .arg(row.value(u"djbh").toString(), row.value(u"spmch").toString(), row.value(u"pihao").toString(),
+                dialog.EnteredCodes())
+            .trimmed());
     tell(this, u"UDI编码录入成功"_s, Sign::Info);
     if (m_lists->fields()->text(u"spbsm").isEmpty())
         m_lists->refresh();

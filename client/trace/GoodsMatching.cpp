@@ -199,8 +199,10 @@ void GoodsMatching::match()
         return;
     const bool isTaken = m_given.isEmpty() && isShared(product);
     storeMatch(values, !isTaken);
-    m_done->appendPlainText(u"%1  %2 → %3 %4 %5"_s.arg(productCode(code), m_drug.value(u"physic_name").toString(),
-        m_goods.text(u"spbh"), m_goods.text(u"spmch"), m_goods.text(u"shpgg")));
+    const QString done = u"%1  %2 → %3 %4 %5"_s.arg(product, m_drug.value(u"physic_name").toString(),
+        m_goods.text(u"spbh"), m_goods.text(u"spmch"), m_goods.text(u"shpgg"));
+    m_session.log(windowTitle(), done);
+    m_done->appendPlainText(done);
     m_goods.open(m_shop.read(columns + u"where spid = :spid"_s, values, u"加载数据失败"_s));
     hint(isTaken ? u"提示信息:资源码已存在，不需要重复扫码！"_s : u"提示信息:资源码更新成功！"_s, isTaken);
     m_fields->setText(u"code", {});
