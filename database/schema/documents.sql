@@ -137,7 +137,7 @@ create table if not exists ywmxk (
 comment on table ywmxk is 'Lines of the posted documents, signed: what goes back is negative';
 create unique index if not exists ywmxk_guid on ywmxk (RowGuid);
 create index if not exists ywmxk_goods on ywmxk (spid);
-create index if not exists ywmxk_source on ywmxk (xgdjbh, xgRowGuid) where xgdjbh <> '';
+create index if not exists ywmxk_source on ywmxk (xgdjbh, xgRowGuid);
 create index if not exists ywmxk_origin on ywmxk (origin) where origin <> '';
 create index if not exists ywmxk_reversal on ywmxk (chonghdjbh) where chonghdjbh <> '';
 create index if not exists ywmxk_traced on ywmxk (djbh) where IsNo_Upload = '否' and msfx_TraceCode <> '';
@@ -184,7 +184,7 @@ create table if not exists jxjhmx (
 );
 comment on table jxjhmx is 'Lines of the purchase plans';
 create unique index if not exists jxjhmx_guid on jxjhmx (RowGuid);
-create index if not exists jxjhmx_source on jxjhmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
+create index if not exists jxjhmx_source on jxjhmx (xgdjbh, xgRowGuid);
 
 create table if not exists jxddhz (
     djbh text primary key,
@@ -237,7 +237,7 @@ create table if not exists jxddmx (
 comment on table jxddmx is 'Lines of the orders';
 create unique index if not exists jxddmx_guid on jxddmx (RowGuid);
 create index if not exists jxddmx_goods on jxddmx (spid);
-create index if not exists jxddmx_source on jxddmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
+create index if not exists jxddmx_source on jxddmx (xgdjbh, xgRowGuid);
 
 create table if not exists gsp_jxdjhz (
     djbh text primary key,
@@ -289,7 +289,7 @@ create table if not exists gsp_jxdjmx (
 comment on table gsp_jxdjmx is 'Lines of the goods received';
 create unique index if not exists gsp_jxdjmx_guid on gsp_jxdjmx (RowGuid);
 create index if not exists gsp_jxdjmx_goods on gsp_jxdjmx (spid);
-create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
+create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, xgRowGuid);
 create index if not exists gsp_jxdjmx_origin on gsp_jxdjmx (origin) where origin <> '';
 
 create table if not exists jxdjhz (
@@ -352,7 +352,7 @@ create table if not exists jxdjmx (
 comment on table jxdjmx is 'Their lines';
 create unique index if not exists jxdjmx_guid on jxdjmx (RowGuid);
 create index if not exists jxdjmx_goods on jxdjmx (spid);
-create index if not exists jxdjmx_source on jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
+create index if not exists jxdjmx_source on jxdjmx (xgdjbh, xgRowGuid);
 create index if not exists jxdjmx_origin on jxdjmx (origin) where origin <> '';
 
 create table if not exists dbkpcrkhz (

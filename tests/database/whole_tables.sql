@@ -1,5 +1,5 @@
--- However much a shop has gathered, a member's bill and a list of what runs short read only what is theirs. Functions that
--- are given a name would compare all their texts by pinyin, and find no index.
+-- However much a shop has gathered, a member's bill, a list of what runs short and a document that others take from
+-- read only what is theirs. Functions that are given a name would compare all their texts by pinyin, and find no index.
 \ir posting/till.sql
 \o /dev/null
 update spkfk set kcxx = 900 where spid = 'SPH00000001';
@@ -9,7 +9,7 @@ select scan(:'bill', '01010001');
 set enable_seqscan = off;
 begin;
 create temp table before as select relid, seq_scan from pg_stat_xact_user_tables; -- what came before may still be counted
-select pay(:'bill', '{}', '7WWW00001'), SPSmart_AutoOrderGoods(:'warning', '测试');
+select pay(:'bill', '{}', '7WWW00001'), SPSmart_AutoOrderGoods(:'warning', '测试'), later_document('JHF00000001');
 \o
 select t.relname, t.seq_scan - coalesce(b.seq_scan, 0)
 from pg_stat_xact_user_tables t left join before b using (relid)
