@@ -222,10 +222,16 @@ void sellAgain(BillScreen &screen, const Chosen &bill)
         u"select CardCode, CardName, jifen from Base_Info_Card where CardCode = upper(:code) and beactive = '是'"_s,
         { { u"code"_s, bill.head.value(u"CardCode") } });
     const bool takesCard = !head.buyer().isMember() && !card.isEmpty();
+    QStringList kept{ u"chfdjbh"_s, u"copys"_s }; // a prescription was filled then
+    if (!before.value(u"yshname").toString().isEmpty())
+        kept += { u"yshname"_s, u"zhyysh"_s };
+    if (!takesCard)
+        kept += { u"CardCode"_s, u"CardName"_s, u"jifen"_s };
     Values customer = bill.head;
-    customer.set({ { u"chfdjbh"_s, before.value(u"chfdjbh") }, { u"copys"_s, 1 } }); // a prescription was filled then
-    for (const QString &column : { u"CardCode"_s, u"CardName"_s, u"jifen"_s })
-        customer.set(column, takesCard ? card.first().value(column) : before.value(column));
+    for (const QString &column : std::as_const(kept))
+        customer.set(column, before.value(column));
+    if (takesCard)
+        customer.set(card.first().values());
     head.welcomeBack(customer);
     try {
         if (takesCard)

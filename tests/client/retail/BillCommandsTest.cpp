@@ -472,12 +472,14 @@ private slots:
         shop.database().run(u"update S_Info_ZhiYuan set beactive = '否' where LoginName = 'fxw'"_s); // has left since
         press(u"F3"_s);
         scan(u"6WWW00001"_s);
+        till->head().row().set(u"yshname", u"温如玉"_s); // who has sent her today
         const Answer list(u"零售提取历史单据"_s, [] {
             show(u"past-bills"_s);
             press(u"Return"_s);
         });
         run(addPastBill);
         QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.5"_s); // for members, though it was bought without a card
+        QCOMPARE(till->head().row().text(u"yshname"), u"温如玉"_s);
     }
 
     // A reward for nothing comes with the old bill as long as it is one. Nobody pays for it without having asked.
