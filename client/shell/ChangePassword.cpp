@@ -64,7 +64,7 @@ void TFrmChangePassword::save()
         storePassword(m_session.database(), m_staff, m_new->text());
     else if (!storeFirstPassword(m_session.database(), m_new->text()))
         return tell(this, u"管理员密码刚才已在另一台电脑上设置，请用那个密码登录。"_s);
-    m_session.log(windowTitle(), u"密码已更换:"_s + m_staff);
+    m_session.log(windowTitle(), u"密码已更换"_s); // the title says whose
     if (m_whom == LoggedInUser)
         tell(this, u"密码已更换，下次登录请用新密码。"_s, Sign::Info);
 }
