@@ -11,7 +11,7 @@ begin
         left join (select spid, sum(shl) filter (where rq >= to_char(current_date - 7, 'yyyy-mm-dd')) as week,
                           sum(shl) filter (where rq >= to_char(current_date - interval '1 month', 'yyyy-mm-dd')) as month,
                           sum(shl) as year
-                   from retmxls
+                   from sold_lines
                    where rq between to_char(current_date - interval '1 year', 'yyyy-mm-dd')
                                 and to_char(current_date, 'yyyy-mm-dd')
                    group by spid) s on s.spid = k.spid

@@ -212,12 +212,20 @@ private slots:
     void whatWaitsForTheEvening()
     {
         const double stock = sum(stockByBatch(session), 0, u"shl"_s);
+        const auto sold = [this] {
+            shop.database().call(u"count_sales"_s);
+            const double counted = value(u"select zhouxl from spkfjc where spid = 'SPH00000001'"_s);
+            [&] { QCOMPARE(value(u"select sum(shl) from SPQuery_spdpfx_lsrhz('', 'SPH00000001')"_s), counted); }();
+            return counted;
+        };
+        const double before = sold();
         shop.database().runScript(R"(
             create table bill as select open_bill() as lshh;
             select scan(lshh, '01010001', 3) from bill;
             select pay(lshh, at_once => false) from bill;)");
         QCOMPARE(sum(stockByBatch(session), 0, u"shl"_s), stock);
         QCOMPARE(sum(stockByBatch(session), 0, u"waiting"_s), 3.0);
+        QCOMPARE(sold(), before + 3);
     }
 
     // The batch that was sold, not the average of what is left.
