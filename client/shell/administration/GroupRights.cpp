@@ -63,6 +63,7 @@ TFrmPermissionSettings_CaoZuo::TFrmPermissionSettings_CaoZuo(Session &session, c
     fillTree();
     addConfirm(u"保 存"_s, [this] { save(); });
     addCancel();
+    keepTyped([this] { return ticked() != m_given; });
 }
 
 void TFrmPermissionSettings_CaoZuo::fillTree()
@@ -81,13 +82,18 @@ void TFrmPermissionSettings_CaoZuo::fillTree()
     m_tree->setChecked(granted);
 }
 
-void TFrmPermissionSettings_CaoZuo::save()
+QSet<QString> TFrmPermissionSettings_CaoZuo::ticked() const
 {
-    QSet<QString> ticked;
+    QSet<QString> functions;
     for (const QString &id : m_tree->idsWith(Qt::Checked))
         if (const Values entry = Tree::hidden(m_tree->item(id)); entry.value(u"NodeLeaf").toInt() == 1)
-            ticked += entry.value(u"gnbh").toString();
-    const Values now = changes(m_group, m_given, ticked);
+            functions += entry.value(u"gnbh").toString();
+    return functions;
+}
+
+void TFrmPermissionSettings_CaoZuo::save()
+{
+    const Values now = changes(m_group, m_given, ticked());
     changeRights(m_session, u"S_Info_QuanXian"_s, [&] {
         m_session.database().runTogether({ { u"select from S_Info_QuanXian where qxID = :group for update"_s, now },
             { u"delete from S_QuanXian_FunctionList where qxID = :group and gnbh = any(string_to_array(:taken, ','))"_s,
@@ -161,28 +167,51 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
     save->setProperty("mainCommand", true);
     save->setAutoDefault(false); // Enter is for the find box
     addCancel(u"退出(&Q)"_s)->setAutoDefault(false);
+    keepTyped([this] {
+        keepTicks();
+        return !m_changed.isEmpty();
+    });
 
-    connect(&m_functions, &Dataset::currentRowChanged, this, [this] { guarded(this, [this] { showOperations(); }); });
+    connect(&m_functions, &Dataset::currentRowChanged, this, [this] {
+        keepTicks();
+        guarded(this, [this] { showOperations(); });
+    });
     showOperations();
 }
 
 void TFrmPermissionList_gnbh_CaoZuo::showOperations()
 {
     m_operations->clear();
-    m_given.clear();
     m_shown = m_functions.text(u"gnbh");
     const Rows rows = m_session.database().run(uR"(
         select c.CaoZuoID, c.CaoZuoName, exists (
             select from S_PermissionList_gnbh_CaoZuo p where (p.qxID, p.gnbh, p.CaoZuoID) = (:group, f.gnbh, c.CaoZuoID)) as granted
         from S_Info_gnbhVSCaoZuo f join S_Info_CaoZuo c using (CaoZuoID) where f.gnbh = :function order by CaoZuoCode)"_s,
         { { u"group"_s, m_group }, { u"function"_s, m_shown } });
+    QSet<QString> granted;
+    for (const Rows::Row row : rows)
+        if (row.value(u"granted").toBool())
+            granted += row.text(u"CaoZuoID");
+    const Ticks ticks = m_changed.value(m_shown, { granted, granted });
+    m_given = ticks.before;
     for (const Rows::Row row : rows) {
         auto *const item = new QListWidgetItem(row.text(u"CaoZuoName"), m_operations);
         item->setData(Qt::UserRole, row.text(u"CaoZuoID"));
-        item->setCheckState(row.value(u"granted").toBool() ? Qt::Checked : Qt::Unchecked);
-        if (row.value(u"granted").toBool())
-            m_given += row.text(u"CaoZuoID");
+        item->setCheckState(ticks.now.contains(row.text(u"CaoZuoID")) ? Qt::Checked : Qt::Unchecked);
     }
+}
+
+// Who goes on to the next function saves all of them afterwards.
+void TFrmPermissionList_gnbh_CaoZuo::keepTicks()
+{
+    QSet<QString> ticked;
+    for (int i = 0; i < m_operations->count(); ++i)
+        if (const QListWidgetItem *const each = m_operations->item(i); each->checkState() == Qt::Checked)
+            ticked += each->data(Qt::UserRole).toString();
+    if (ticked == m_given)
+        m_changed.remove(m_shown);
+    else
+        m_changed.insert(m_shown, { m_given, ticked });
 }
 
 void TFrmPermissionList_gnbh_CaoZuo::tickAll(bool ticked)
@@ -193,20 +222,21 @@ void TFrmPermissionList_gnbh_CaoZuo::tickAll(bool ticked)
 
 void TFrmPermissionList_gnbh_CaoZuo::save()
 {
-    QSet<QString> ticked;
-    for (int i = 0; i < m_operations->count(); ++i)
-        if (const QListWidgetItem *const each = m_operations->item(i); each->checkState() == Qt::Checked)
-            ticked += each->data(Qt::UserRole).toString();
-    Values now = changes(m_group, m_given, ticked);
-    now.set(u"function"_s, m_shown);
+    keepTicks();
     changeRights(m_session, u"S_Info_QuanXian"_s, [&] {
-        m_session.database().runTogether({ { u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group "
-                                             "and gnbh = :function and CaoZuoID = any(string_to_array(:taken, ','))"_s,
-                                               now },
-            { u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
-              "select :group, :function, unnest(string_to_array(:given, ',')) on conflict do nothing"_s,
-                now } });
+        for (const auto &[function, ticks] : m_changed.asKeyValueRange()) {
+            Values now = changes(m_group, ticks.before, ticks.now);
+            now.set(u"function"_s, function);
+            m_session.database().runTogether(
+                { { u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group "
+                    "and gnbh = :function and CaoZuoID = any(string_to_array(:taken, ','))"_s,
+                      now },
+                    { u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
+                      "select :group, :function, unnest(string_to_array(:given, ',')) on conflict do nothing"_s,
+                        now } });
+        }
     });
+    m_changed.clear();
     showOperations();
     tell(this, u"保存成功!"_s, Sign::Info);
 }

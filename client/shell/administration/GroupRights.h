@@ -18,6 +18,7 @@ public:
 
 private:
     void fillTree();
+    QSet<QString> ticked() const;
     void save();
 
     Session &m_session;
@@ -33,7 +34,14 @@ public:
     TFrmPermissionList_gnbh_CaoZuo(Session &session, const QString &groupId, QWidget *at);
 
 private:
+    // Of one function: what was there when it was read, and what is ticked.
+    struct Ticks
+    {
+        QSet<QString> before, now;
+    };
+
     void showOperations();
+    void keepTicks();
     void save();
     void tickAll(bool ticked);
 
@@ -43,4 +51,5 @@ private:
     QListWidget *m_operations;
     QString m_shown; // the function whose operations are shown
     QSet<QString> m_given; // of them, when they were read
+    QHash<QString, Ticks> m_changed; // by function, until they are saved
 };

@@ -22,8 +22,10 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QListWidget>
 #include <QProcess>
 #include <QPushButton>
+#include <QTableView>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -318,6 +320,34 @@ private slots:
         TFrmPermissionList_gnbh_CaoZuo operations(session, group, nullptr);
         open(operations);
         picture(&operations, u"group-operations"_s);
+    }
+
+    // Who goes from one function to the next saves once.
+    void operationsOfSeveralFunctions()
+    {
+        const QString group = one(u"select qxID as value from S_JueSe_QuanXianList where jsID = 'JSI00000004'"_s);
+        TFrmPermissionList_gnbh_CaoZuo operations(session, group, nullptr);
+        open(operations);
+        auto *const offered = operations.findChild<QListWidget *>();
+        const QString given = u"select count(*) as value from S_PermissionList_gnbh_CaoZuo where qxID = '%1'"_s;
+        int expected = one(given.arg(group)).toInt();
+        operations.findChild<QTableView *>()->setFocus();
+        for (int function = 0; function < 2; ++function) {
+            QListWidgetItem *const first = offered->item(0);
+            const bool isGiven = first->checkState() == Qt::Checked;
+            first->setCheckState(isGiven ? Qt::Unchecked : Qt::Checked);
+            expected += isGiven ? -1 : 1;
+            press(u"Down"_s);
+        }
+        {
+            const Answer lost(u"还没有保存"_s, u"Escape"_s);
+            press(u"Escape"_s);
+        }
+        {
+            const Answer saved(u"保存成功"_s);
+            press(u"Alt+D"_s);
+        }
+        QCOMPARE(one(given.arg(group)).toInt(), expected);
     }
 
     void log()
