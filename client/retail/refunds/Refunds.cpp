@@ -116,7 +116,7 @@ void TFrmLs_pos_refund::makeSteps()
     TextField *const slip = add(m_bySlip, new TextField(u"slip"_s), 130);
     slip->setPlaceholderText(u"小票号末尾数字"_s);
     TextField *const goods = add(m_byGoods, new TextField(u"goods"_s), 130);
-    goods->setPlaceholderText(u"商品助记码"_s);
+    goods->setPlaceholderText(u"助记码或名称"_s);
     slip->onEdited = [this] { m_bySlip->setChecked(true); };
     goods->onEdited = [this] { m_byGoods->setChecked(true); };
     auto *const choose = new QPushButton(u"第3步-开始查询"_s);

@@ -186,7 +186,7 @@ private slots:
         window->findChildren<QRadioButton *>().last()->setFocus();
         press(u"Return"_s);
         QCOMPARE(focused(), u"goods"_s);
-        type(u"01020001"_s);
+        type(u"布洛芬缓释"_s);
         press(u"Return"_s);
         QTRY_COMPARE(focused(), u"btn_Find"_s);
         auto *const goods = window->findChild<QLineEdit *>(u"goods"_s);
