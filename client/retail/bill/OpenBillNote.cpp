@@ -64,9 +64,15 @@ QString OpenBillNote::whatBecameOfIt(Session &session) const
         return u"上次程序中断前，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s
             .arg(head.text(u"djbh"), amount(head, u"sshje"), amount(head, u"shkje"), amount(head, u"zhaol"));
     }
-    if (const SoldBill slip = readBill(session, BillPlace::Priced, serial); !slip.head.isEmpty())
-        return u"上次程序中断前，划价单 %1 已经交出：实收 %2 元，请到收款台结算。"_s.arg(
-            slip.head.first().text(u"xiaoph"), amount(slip.head.first(), u"sshje"));
+    const Rows slip
+        = session.database().run(u"select xiaoph, s.sshje, w.lshh is not null as waits from Retail_Mast_huajia s "
+                                 "left join tmp_pos_mast_hj w using (lshh, xiaoph) where lshh = :lshh"_s,
+            { { u"lshh"_s, serial } });
+    if (!slip.isEmpty()) // most are paid long before the computer is started again
+        return slip.first().value(u"waits").toBool()
+            ? u"上次程序中断前，划价单 %1 已经交出：实收 %2 元，请到收款台结算。"_s.arg(
+                slip.first().text(u"xiaoph"), amount(slip.first(), u"sshje"))
+            : QString();
     if (isPaidByPhone(session, serial))
         return {}; // money may have moved: the till asks for it
     const Rows left = session.database().run(

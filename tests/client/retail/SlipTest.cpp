@@ -1,10 +1,12 @@
 #include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/OpenBillNote.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/clinic/ClinicWindow.h"
 #include "client/retail/slips/Settlement.h"
 #include "client/retail/slips/SlipLists.h"
 #include "client/retail/slips/SlipStation.h"
+#include "platform/data/Files.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -462,6 +464,19 @@ private slots:
             handOver();
         }
         QCOMPARE(value(u"select count(*) from tmp_pos_mxls_hj where shl = 7"_s), u"2"_s);
+    }
+
+    // After a power cut the clerk hears of the last slip while it still has to be paid.
+    void interrupted()
+    {
+        const TillSettings settings = readTillSettings(session, slipProfile);
+        const auto said = [&, this](const QString &last) {
+            overwriteFile(settings.folder + u'/' + settings.ownFile(OpenBillNote::file),
+                value(u"select max(lshh) from "_s + last).toUtf8());
+            return OpenBillNote(settings).whatBecameOfIt(session);
+        };
+        QVERIFY(said(u"tmp_pos_mast_hj"_s).contains(u"请到收款台结算"));
+        QCOMPARE(said(u"Retail_Mast_huajia where lshh not in (select lshh from tmp_pos_mast_hj)"_s), QString());
     }
 };
 
