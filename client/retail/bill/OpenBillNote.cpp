@@ -75,13 +75,17 @@ QString OpenBillNote::whatBecameOfIt(Session &session) const
             : QString();
     if (isPaidByPhone(session, serial))
         return {}; // money may have moved: the till asks for it
-    const Rows left = session.database().run(
-        u"select count(distinct spid) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s,
+    const Rows left = session.database().run(uR"(
+        select count(distinct spid) as count, coalesce(sum(sshje), 0) as sshje,
+               (select s.xiaoph from tmp_pos_mast m join tmp_pos_mast_hj s on s.xiaoph = m.xiaoph_old where m.lshh = :lshh) as slip
+        from tmp_pos_mxls where lshh = :lshh)"_s,
         { { u"lshh"_s, serial } });
     session.database().run(u"update tmp_pos_mast set chfdjbh = '' where lshh = :lshh"_s,
         { { u"lshh"_s, serial } }); // it may be filled anew
     if (left.first().integer(u"count") == 0)
         return {};
+    if (const QString taken = left.first().text(u"slip"); !taken.isEmpty())
+        return u"上次程序中断时，划价单 %1 还没有改完或收款。它和提取以前一样，请重新提取。"_s.arg(taken);
     return u"上次程序中断时，有一单还没有收款：%1 种商品，共 %2 元。这一单没有入账，库存没有变化，请重新录入。"_s.arg(
         left.first().text(u"count"), amount(left.first(), u"sshje"));
 }

@@ -477,6 +477,10 @@ private slots:
         };
         QVERIFY(said(u"tmp_pos_mast_hj"_s).contains(u"请到收款台结算"));
         QCOMPARE(said(u"Retail_Mast_huajia where lshh not in (select lshh from tmp_pos_mast_hj)"_s), QString());
+        shop.database().run( // he was changing one
+            u"with bill as (insert into tmp_pos_mast (lshh, xiaoph_old) select 'X', max(xiaoph) from tmp_pos_mast_hj) "
+            "insert into tmp_pos_mxls (lshh, spid) values ('X', 'X')"_s);
+        QVERIFY(said(u"tmp_pos_mxls"_s).contains(u"请重新提取"));
     }
 };
 
