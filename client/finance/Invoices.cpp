@@ -407,8 +407,9 @@ WorkSheetKind invoices(Session &session)
             { .name = u"shlv"_s, .caption = u"税率："_s, .kind = FieldSpec::Number, .width = 2 },
             { .name = u"counts"_s, .caption = u"自动跳号"_s, .kind = FieldSpec::Check, .width = 1 },
             { .name = u"dwbh"_s, .width = 0 } },
-        .initial = { { u"direction"_s, purchases }, { u"kaiprq"_s, today }, { u"start_rq"_s, firstOfMonth(today) },
+        .initial = { { u"direction"_s, purchases }, { u"start_rq"_s, firstOfMonth(today) },
             { u"end_rq"_s, lastOfMonth(today) } },
+        .today = { u"kaiprq"_s },
         .notMissed = { u"direction"_s, u"danwbh"_s, u"dwmch"_s, u"start_rq"_s, u"end_rq"_s,
             u"counts"_s }, // for choosing documents
         .table = u"temp_fapiao_mx"_s,

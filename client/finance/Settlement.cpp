@@ -249,6 +249,8 @@ void Tdj_xsjsd_frm::settle(By by)
         throw Refused(u"请先确定业务员，再选择按业务员结算!"_s);
     if (by != By::Salesman && (m_head.text(u"danwbh").isEmpty() || m_head.text(u"dwmch").isEmpty()))
         throw Refused(u"请先确定结算单位，再确定辅助结算方法"_s);
+    if (m_head.text(u"rq") == std::exchange(m_day, m_session.today())) // it has been open overnight
+        m_head.set(u"rq", m_day);
     const bool byLine = by == By::Line;
     Database &database = m_session.database();
     database.call(u"offer_to_settle"_s,
@@ -367,8 +369,8 @@ void Tdj_xsjsd_frm::startAnew()
 {
     for (const Rows::Row box : m_definition.heads())
         m_head.set(box.text(u"fieldname"), m_definition.initialValue(box));
-    m_head.set(
-        { { u"dwbh"_s, QString() }, { u"djbh"_s, m_definition.prefix() + u'草' }, { u"rq"_s, m_session.today() } });
+    m_day = m_session.today();
+    m_head.set({ { u"dwbh"_s, QString() }, { u"djbh"_s, m_definition.prefix() + u'草' }, { u"rq"_s, m_day } });
     m_form->fields().setStored();
     showTotals();
 }

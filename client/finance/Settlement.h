@@ -46,6 +46,7 @@ private:
     const QString m_owner; // of the work rows: this workstation, and this type
     Hold m_hold;
     Dataset m_head; // in memory
+    QString m_day; // on which it was begun
     Dataset m_payments; // a line for each account book
     Dataset m_settled; // the documents or lines that were ticked
     WindowClerk m_clerk;

@@ -247,9 +247,11 @@ private slots:
         Session second(database, shop.ini);
         const Tdj_xsjsd_frm elsewhere(second, u"240"_s); // another client on this computer leaves them alone
         QVERIFY(value(left).toInt() > 2);
+        const Tomorrow tomorrow; // it has been open overnight
         const Answer tallied(u"请填写结算金额"_s, u"Space, Escape"_s);
         press(u"F7"_s);
         QCOMPARE(value(left), u"0"_s);
+        QCOMPARE(window->findChild<QLineEdit *>(u"rq"_s)->text(), shop.session.today());
     }
 
     // Whoever asks what a customer owes at the end of a month gets the same sum.
