@@ -24,10 +24,7 @@ DayPicker::DayPicker(Database &database, const QString &table, const QString &co
     groups->addWidget(makeDays(OfWeek, u"按星期确定会员日"_s,
         { u"星期一"_s, u"星期二"_s, u"星期三"_s, u"星期四"_s, u"星期五"_s, u"星期六"_s, u"星期日"_s }, 8));
     groups->addStretch();
-    for (const Rows::Row day : database.run(u"select youxj, %1 as day from %2"_s.arg(column, table)))
-        if (const int kind = day.integer(u"youxj"); kind == OfMonth || kind == OfWeek)
-            if (QCheckBox *const box = m_days[kind].value(day.integer(u"day") - 1))
-                box->setChecked(true);
+    read();
 }
 
 QWidget *DayPicker::makeDays(Kind kind, const QString &title, const QStringList &captions, int inRow)
@@ -37,24 +34,42 @@ QWidget *DayPicker::makeDays(Kind kind, const QString &title, const QStringList 
     days->setContentsMargins({});
     days->setHorizontalSpacing(look::fieldGap);
     days->addWidget(look::makeLabel(title), 0, 0, 1, inRow, Qt::AlignLeft);
-    for (const QString &caption : captions) {
-        auto *const box = new QCheckBox(caption);
+    for (int day = 0; day < captions.size(); ++day) {
+        auto *const box = new QCheckBox(captions.at(day));
         box->setMinimumSize(look::buttonWidth, look::field);
-        connect(box, &QCheckBox::clicked, this, [this] { m_hasChanged = true; });
-        days->addWidget(box, 1 + int(m_days[kind].size()) / inRow, int(m_days[kind].size()) % inRow);
-        m_days[kind] += box;
+        days->addWidget(box, 1 + day / inRow, day % inRow);
+        m_days += { kind, day + 1, box };
     }
     days->setColumnStretch(inRow, 1);
     return group;
 }
 
+void DayPicker::read()
+{
+    QSet<std::pair<int, int>> stored;
+    for (const Rows::Row day : m_database.run(u"select youxj, %1 as day from %2"_s.arg(m_column, m_table)))
+        stored += { day.integer(u"youxj"), day.integer(u"day") };
+    for (Day &day : m_days) {
+        day.isStored = stored.contains({ day.kind, day.number });
+        day.box->setChecked(day.isStored);
+    }
+}
+
+QList<DayPicker::Day> DayPicker::changes() const
+{
+    QList<Day> changed = m_days;
+    changed.removeIf([](const Day &day) { return day.box->isChecked() == day.isStored; });
+    return changed;
+}
+
 void DayPicker::store() const
 {
-    QList<Query> steps{ { u"delete from "_s + m_table } };
-    for (const Kind kind : { OfMonth, OfWeek })
-        for (int day = 1; day <= m_days[kind].size(); ++day)
-            if (m_days[kind].at(day - 1)->isChecked())
-                steps += { u"insert into %1 (youxj, %2) values (:kind, :day)"_s.arg(m_table, m_column),
-                    { { u"kind"_s, int(kind) }, { u"day"_s, day } } };
+    QList<Query> steps;
+    for (const Day &day : changes()) {
+        const Values which{ { u"kind"_s, int(day.kind) }, { u"day"_s, day.number } };
+        steps += { u"delete from %1 where youxj = :kind and %2 = :day"_s.arg(m_table, m_column), which };
+        if (day.box->isChecked())
+            steps += { u"insert into %1 (youxj, %2) values (:kind, :day)"_s.arg(m_table, m_column), which };
+    }
     m_database.runTogether(steps);
 }

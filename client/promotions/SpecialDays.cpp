@@ -63,7 +63,7 @@ void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate
             session.changeSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, QString::number(percent));
         session.database().call(u"base_hyrcxfa"_s, { { u"koul"_s, percent } });
     });
-    days.setStored();
+    days.read();
     rate.setText(session.setting(u"零售控制"_s, u"会员日全场折扣扣率"_s));
     rate.setStored();
     tell(at, u"会员日打折方案保存成功!"_s, Sign::Info);
@@ -161,7 +161,7 @@ void storePointsRules(QWidget *at, Session &session, DayPicker &days)
         database.call(u"points_levels"_s);
         refreshPointsRules(session);
     });
-    days.setStored();
+    days.read();
     tell(at, u"积分日积分倍数规则设置成功!"_s, Sign::Info);
 }
 

@@ -71,8 +71,10 @@ private slots:
             const Answer told(answer);
             press(u"Alt+Z"_s);
         };
+        shop.database().run(u"insert into cuxhyr (youxj, hyr) values (1, 31)"_s); // somebody else's day stays
         save(u"150"_s, u"扣率填写错误"_s);
         save(u"80"_s, u"会员日打折方案保存成功"_s);
+        QCOMPARE(number(u"select count(*) from cuxhyr"_s), 2);
         picture(days.get(), u"member-days"_s);
         SheetPages &pages = static_cast<SheetPages &>(*days);
         pages.pages().setCurrentIndex(1);
