@@ -201,15 +201,13 @@ void countNow(WorkSheet &sheet)
 // What the posting leaves alone can't be counted on this sheet any more.
 void mayPost(WorkSheet &sheet)
 {
-    const Rows found = sheet.session().database().run(uR"(
-        select count(*) filter (where m.IsNo_PanDian <> '是') as uncounted,
-               string_agg(distinct m.spmch, '、') filter (where m.IsNo_PanDian = '是' and u.spid is null) as off
-        from Base_PanDian_New_mx m left join usable_goods u using (spid) where m.djbh = :djbh)"_s,
+    const Rows found = sheet.session().database().run(
+        u"select count(*) as uncounted from Base_PanDian_New_mx where djbh = :djbh and IsNo_PanDian <> '是'"_s,
         sheet.known());
     QStringList left;
     if (const int uncounted = found.first().integer(u"uncounted"); uncounted > 0)
         left += u"还有 %1 行没有盘点"_s.arg(uncounted);
-    if (const QString off = found.first().text(u"off"); !off.isEmpty())
+    if (const QString off = switchedOff(sheet, u"Base_PanDian_New_mx"_s, u"IsNo_PanDian"_s); !off.isEmpty())
         left += u"%1已停用"_s.arg(off);
     if (!left.isEmpty()
         && !ask(&sheet, left.join(u"，"_s) + u"，这些商品的库存不变。记账后这张盘点表不能再录入，确定要记账吗？"_s))
@@ -435,4 +433,11 @@ void postPortions(WorkSheet &sheet, const std::function<int()> &next)
         waiting = next();
         all = qMax(all, waiting);
     }
+}
+
+QString switchedOff(WorkSheet &sheet, const QString &table, const QString &column)
+{
+    const QString off = u"select string_agg(distinct spmch, '、') as names from %1 "
+                        "where djbh = :djbh and %2 = '是' and spid not in (select spid from usable_goods)"_s;
+    return sheet.session().database().run(off.arg(table, column), sheet.known()).first().text(u"names");
 }

@@ -16,3 +16,6 @@ void mustBeRightBatch(Dataset &line, const Rows &now);
 // Tills go on selling while a long sheet is posted: it keeps their goods for a moment each. `next` posts some of them
 // and tells how many lines wait.
 void postPortions(WorkSheet &sheet, const std::function<int()> &next);
+
+// Counted articles that have been switched off since: the posting leaves them alone. The column tells what is counted.
+QString switchedOff(WorkSheet &sheet, const QString &table, const QString &column);

@@ -67,9 +67,13 @@ void mayPost(WorkSheet &sheet)
     };
     if (!has(u"是"_s))
         throw Refused::titled(u"盘点提示！"_s, u"商品全部都没有盘点，无法盘点记帐，请重新确认商品"_s);
-    const QString question
-        = u"盘点表里还有未盘数据，是否确认盘点记帐？是：将继续盘点，并删除未盘的数据！；否：请完成盘点再盘点记帐"_s;
-    if (has(u"否"_s) && !ask(&sheet, question))
+    QStringList left;
+    if (has(u"否"_s))
+        left
+            += u"盘点表里还有未盘数据，是否确认盘点记帐？是：将继续盘点，并删除未盘的数据！；否：请完成盘点再盘点记帐"_s;
+    if (const QString off = switchedOff(sheet, u"pdmx"_s, u"pdbz"_s); !off.isEmpty())
+        left += u"%1已停用，库存不变，确定要记账吗？"_s.arg(off);
+    if (!left.isEmpty() && !ask(&sheet, left.join(u'\n')))
         throw Refused();
     postPortions(sheet, [&] {
         const QString portion = u"select post_differences(:djbh, 50, :username)"_s;

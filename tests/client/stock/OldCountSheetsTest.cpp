@@ -122,6 +122,19 @@ private slots:
         }
         sheet.lines().enter(u"shpshl", QString::number(book));
 
+        {
+            const QString other = sheet.lines().textAt(0, u"spid");
+            sheet.lines().moveTo(0);
+            sheet.lines().enter(u"shpshl", u"0"_s);
+            const auto use = [&](const QString &is) {
+                sheets.shop.database().run(u"update spkfk set beactive = :is where spid = :other"_s,
+                    { { u"is"_s, is }, { u"other"_s, other } });
+            };
+            use(u"否"_s);
+            const Answer off(u"已停用，库存不变"_s, u"N"_s);
+            press(u"Alt+W"_s);
+            use(u"是"_s);
+        }
         const Answer sure(u"盘点表里还有未盘数据"_s, u"Tab, Return"_s);
         const Answer posted(u"盘点记帐完成"_s);
         press(u"Alt+W"_s);
