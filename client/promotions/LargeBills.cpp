@@ -2,6 +2,7 @@
 
 #include "client/basedata/RecordDialog.h"
 #include "client/promotions/SettingBox.h"
+#include "client/promotions/kinds/Goods.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/SideList.h"
@@ -42,7 +43,11 @@ void enter(WorkSheet &sheet, RecordEntry entry)
             .codes = MasterListKind::Codes::Typed,
             .deletion = MasterListKind::Deletion::Remove,
             .entersSeveral = false,
-            .beforeStore = [&session](const Dataset &row) { checkDoubt(session, row); },
+            .beforeStore =
+                [&session](const Dataset &row) {
+                    checkPeriod(row.values());
+                    checkDoubt(session, row);
+                },
             .beforeSave = [&session](Dataset &row) { row.set(u"fdbs", session.branch().id); } });
     const QString id = enterRecord(&sheet, session, rewards, entry);
     if (id.isEmpty())

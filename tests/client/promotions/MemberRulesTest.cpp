@@ -163,6 +163,15 @@ private slots:
                 type(u"20"_s);
                 press(u"Return"_s);
                 type(u"3"_s);
+                press(u"Return, Return"_s);
+                type(u"2026-01-01"_s);
+                press(u"Return"_s);
+                type(u"2025-12-31"_s);
+                {
+                    const Answer refused(u"结束时间不能早于开始时间"_s);
+                    press(u"Ctrl+S"_s);
+                }
+                type(u"2098-12-31"_s);
                 picture(QApplication::activeModalWidget(), u"large-bill"_s);
                 press(u"Ctrl+S"_s);
             });
