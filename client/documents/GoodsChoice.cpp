@@ -99,6 +99,9 @@ void GoodsChoice::take(const Values &row, const QString &column, const Rows &las
     const QString before = m_lines.text(u"spid");
     if (!before.isEmpty() && row.contains(u"spid") && textOf(row, u"spid") != before)
         forgetGoods();
+    const bool isAgreed = m_kind.trades() && !m_lines.text(u"xgdjbh").isEmpty() && !row.contains(u"xgdjbh")
+        && m_lines.number(u"hshj") > 0;
+    const Values agreed{ { u"hshj"_s, m_lines.value(u"hshj") }, { u"dj"_s, m_lines.value(u"dj") } };
     CopyRules rules;
     if (m_kind.sells())
         rules.renamed = { { u"hshsj"_s, u"hshj"_s }, { u"shj"_s, u"dj"_s } };
@@ -108,7 +111,9 @@ void GoodsChoice::take(const Values &row, const QString &column, const Rows &las
         m_lines.set({ { u"xgRowGuid"_s, QString() } });
     copyLine(m_lines, row, rules);
     copyLine(m_lines, place); // she has chosen it last, perhaps with another batch
-    if (!isGoodsColumn(column) || !takeOrderedPrice())
+    if (isAgreed) // with the paper that the line goes on from
+        m_lines.set(agreed);
+    else if (!isGoodsColumn(column) || !takeOrderedPrice())
         takeLastPrice(lastPrices);
     if (m_kind.movement == u"cost")
         takeStockCost();

@@ -572,6 +572,9 @@ private slots:
         arrival.command(u"dj_tiqu_TQ_JHF"_s);
         add(arrival);
         QCOMPARE(arrival.document.lines().number(u"hsje"), 50.1);
+        arrival.document.lines().moveTo(0);
+        arrival.typeCell(u"spbh"_s, u"01010001"_s); // the same again
+        QCOMPARE(arrival.document.lines().number(u"hsje"), 50.1);
         arrival.document.discard();
     }
 
