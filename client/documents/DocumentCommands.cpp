@@ -162,6 +162,8 @@ void Tdj_design_frm::calculator() { startCalculator(m_session); }
 
 void Tdj_design_frm::keepWidths()
 {
+    if (!m_grid)
+        throw Refused(u"这种单据没有明细"_s);
     m_definition.keepWidths(m_grid->columns());
     tell(this, u"单据明细字段宽度保存成功！"_s, Sign::Info);
 }
