@@ -32,11 +32,11 @@ void HeadEntry::wanted(const QString &box)
     finish(box);
 }
 
-// Also when a look-up has failed in between, the lines know whom they were for.
+// Also when a look-up has failed or a partner was refused in between, the lines know whom they were for.
 void HeadEntry::remember()
 {
     for (const auto &[box, kept] : { std::pair(u"dwbh"_s, &m_partner), std::pair(u"hw"_s, &m_place) })
-        if (const QString now = m_document.text(box); !now.isEmpty())
+        if (const QString now = m_document.text(box); !now.isEmpty() && now != m_refused)
             *kept = now;
 }
 
@@ -49,7 +49,9 @@ void HeadEntry::finish(const QString &box)
         followPlace();
     if (box != u"danwbh" && box != u"dwmch")
         return;
+    m_refused = m_document.text(u"dwbh");
     checkPartner();
+    m_refused.clear();
     if (m_document.text(u"dwbh") != m_partner)
         GoodsChoice(m_document, m_clerk).changePartner(m_partner);
 }

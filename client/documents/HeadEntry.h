@@ -30,4 +30,5 @@ private:
     Clerk &m_clerk;
     HeadLookUp m_lookUp;
     QString m_partner, m_place; // for which the lines were chosen
+    QString m_refused; // a partner who isn't traded with
 };

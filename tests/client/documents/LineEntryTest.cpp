@@ -385,6 +385,8 @@ private slots:
         keyed.type(u"danwbh"_s, u"02010002"_s);
         QCOMPARE(lines.textAt(0, u"hsje") + u' ' + lines.textAt(1, u"hsje"), u"44 44"_s);
         QVERIFY(refusal([&] { keyed.type(u"danwbh"_s, u"02040003"_s); }).contains(u"经营范围"_s));
+        keyed.type(u"danwbh"_s, u"02010003"_s); // pays the list price, as the refused one would
+        QVERIFY(lines.textAt(0, u"hsje") != u"44");
         keyed.document.discard();
     }
 
