@@ -31,9 +31,12 @@ Values batchOf(const Dataset &lines, const DeviceCode &device)
 qsizetype awaitedCode(const Dataset &line, const QString &code)
 {
     const QStringList codes = line.text(u"spbsm").split(u',', Qt::SkipEmptyParts);
-    for (qsizetype at = line.integer(u"Scan_shl"); at < codes.size(); ++at)
-        if (codes[at].contains(code, Qt::CaseInsensitive))
+    for (qsizetype at = line.integer(u"Scan_shl"); at < codes.size(); ++at) {
+        const qsizetype found = codes[at].indexOf(code, 0, Qt::CaseInsensitive);
+        const QString rest = codes[at].mid(found + code.size());
+        if (found >= 0 && (rest.isEmpty() || rest.startsWith(u'('))) // (21)1 isn't (21)12
             return at;
+    }
     return -1;
 }
 

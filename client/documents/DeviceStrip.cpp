@@ -154,9 +154,10 @@ private:
         m_code->clear();
         if (code.isEmpty())
             return;
-        if (!isAwaited && codes.contains(code, Qt::CaseInsensitive))
-            throw Refused(u"此商品编码已录入,请更换！"_s);
         const double counted = m_lines.number(u"Scan_shl"), quantity = m_lines.number(u"shl");
+        const QString scanned = counted > 0 ? codes.section(u',', 0, int(counted) - 1) : QString();
+        if (!isAwaited && scanned.contains(code, Qt::CaseInsensitive))
+            throw Refused(u"此商品编码已录入,请更换！"_s);
         if (counted >= quantity)
             throw Refused(u"此商品--<%1>--扫码数量大于单据数量:%2,请停止扫码！"_s.arg(
                 m_lines.text(u"spmch"), m_lines.text(u"shl")));

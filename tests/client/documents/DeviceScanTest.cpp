@@ -233,7 +233,7 @@ private slots:
         KeyedDocument receipt(session, u"120"_s), note(session, u"121"_s);
         receipt.type(u"danwbh"_s, u"01010001"_s);
         receipt.type(u"huowname"_s, u"常温库"_s);
-        const QString one = u"(17)981231(10)R(21)1"_s, other = u"(17)981231(10)R(21)2"_s;
+        const QString one = u"(17)981231(10)R(21)1"_s, other = u"(17)981231(10)R(21)12"_s;
         scan(receipt, { one, other });
         receipt.document.lines().eachRow([&] { receipt.typeCell(u"baozhiqi"_s, u"260101"_s); });
         receipt.save();
@@ -248,7 +248,7 @@ private slots:
             Dataset &lines = next.document.lines();
             QCOMPARE(counted(lines).section(u' ', 0, 0), u"1/0"_s);
             if (type == u"123") {
-                scan(next, { u"(17)981231(10)R(21)2"_s });
+                scan(next, { other });
                 next.lines.mark(u"合格"_s, true);
             } else {
                 const Answer counts(u"扫码核验数量"_s, [&] {
