@@ -26,17 +26,22 @@ Values batchOf(const Dataset &lines, const DeviceCode &device)
     return batch;
 }
 
+// Serial number (21)1 isn't (21)12.
+bool isOnPiece(const QString &label, const QString &code)
+{
+    const qsizetype found = label.indexOf(code, 0, Qt::CaseInsensitive);
+    const QString rest = label.mid(found + code.size());
+    return found >= 0 && (rest.isEmpty() || rest.startsWith(u'('));
+}
+
 } // namespace
 
 qsizetype awaitedCode(const Dataset &line, const QString &code)
 {
     const QStringList codes = line.text(u"spbsm").split(u',', Qt::SkipEmptyParts);
-    for (qsizetype at = line.integer(u"Scan_shl"); at < codes.size(); ++at) {
-        const qsizetype found = codes[at].indexOf(code, 0, Qt::CaseInsensitive);
-        const QString rest = codes[at].mid(found + code.size());
-        if (found >= 0 && (rest.isEmpty() || rest.startsWith(u'('))) // (21)1 isn't (21)12
+    for (qsizetype at = line.integer(u"Scan_shl"); at < codes.size(); ++at)
+        if (isOnPiece(codes[at], code))
             return at;
-    }
     return -1;
 }
 
@@ -224,7 +229,10 @@ bool DeviceScan::findAgain(const QString &scanned)
 void DeviceScan::askAboutRepetition(const QString &scanned, bool isSerial, bool yesIsDefault)
 {
     bool isThere = false;
-    m_lines.eachRow([&] { isThere = isThere || m_lines.text(u"spbsm").contains(scanned, Qt::CaseInsensitive); });
+    m_lines.eachRow([&] {
+        for (const QString &label : m_lines.text(u"spbsm").split(u','))
+            isThere |= isOnPiece(label, scanned);
+    });
     if (isSerial && isThere
         && m_clerk.ask(
                u"此UDI码已扫描,确定要重复扫描吗？"_s, { .buttons = Question::OkCancel, .yesIsDefault = yesIsDefault })

@@ -234,7 +234,8 @@ private slots:
         receipt.type(u"danwbh"_s, u"01010001"_s);
         receipt.type(u"huowname"_s, u"常温库"_s);
         const QString one = u"(17)981231(10)R(21)1"_s, other = u"(17)981231(10)R(21)12"_s;
-        scan(receipt, { one, other });
+        scan(receipt, { other, one });
+        QCOMPARE(receipt.clerk.said, QStringList()); // two pieces, and not one twice
         receipt.document.lines().eachRow([&] { receipt.typeCell(u"baozhiqi"_s, u"260101"_s); });
         receipt.save();
         run(u"update Store_pihao_pici set dangqzht = '召回' where pihao like 'R/%'"_s); // which is why they go back
