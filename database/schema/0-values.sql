@@ -16,6 +16,7 @@ begin
     for kind, rule, fits, words in values
         ('quantity', 'quantity_digits', 'value = round(value, 2)', '数量 %s 最多两位小数'),
         ('counted', 'counted_digits', 'value >= 0 and value = round(value, 2)', '实盘数量 %s 不能小于零，最多两位小数'),
+        ('wanted', 'wanted_digits', 'value >= 0 and value = round(value, 2)', '报货数量 %s 不能小于零，最多两位小数'),
         ('amount', 'amount_digits', 'value = round(value, 2)', '金额 %s 最多两位小数'),
         ('price', 'price_sign', 'value >= 0', '单价 %s 不能小于零'),
         ('unsigned', 'unsigned_sign', 'value >= 0', '%s 不能小于零'),

@@ -219,7 +219,7 @@ create table if not exists SmartQuoteGoodsSumList (
     spbh text default '',
     zjm text default '',
     spmch text default '',
-    bhshl quantity default 0,
+    bhshl wanted default 0,
     kcxx quantity default 0,
     kcsx quantity default 0,
     dwmch text default '',
@@ -260,7 +260,7 @@ create table if not exists SmartStockoutRegisterDetail (
     zjm text default '',
     sptm text default '',
     spmch text default '',
-    bhshl quantity default 0,  -- quantity wanted
+    bhshl wanted default 0,  -- quantity wanted
     zhongbaoshl quantity default 0,
     zhongbaozhuang quantity default 0,
     hshjj price default 0,
@@ -292,7 +292,7 @@ create table if not exists SmartStockoutRegisterDetail_CaoGao (
     zjm text default '',
     sptm text default '',
     spmch text default '',
-    bhshl quantity default 0,
+    bhshl wanted default 0,
     zhongbaoshl quantity default 0,
     zhongbaozhuang quantity default 0,
     hshjj price default 0,
@@ -324,7 +324,7 @@ create table if not exists temp_StockoutRegisterDetail (
     zjm text default '',
     sptm text default '',
     spmch text default '',
-    bhshl quantity default 0,
+    bhshl wanted default 0,
     zhongbaoshl quantity default 0,
     zhongbaozhuang quantity default 0,
     hshjj price default 0,
@@ -357,7 +357,7 @@ create table if not exists SmartStockOutGoodsDetail (
     dj_sn integer default 0,
     spid text default '',
     spmch text default '',
-    bhshl quantity default 0,
+    bhshl wanted default 0,
     beizhu text default '',
     spbh text default '',
     shpgg text default '',
@@ -382,7 +382,7 @@ create table if not exists SmartStockUpDownWarnDetail (
     spbh text default '',
     zjm text default '',
     spmch text default '',
-    bhshl quantity default 0,  -- quantity wanted
+    bhshl wanted default 0,  -- quantity wanted
     kcxx quantity default 0,
     kcsx quantity default 0,
     dwmch text default '',
@@ -420,7 +420,7 @@ create table if not exists SmartPleaseGoodsDetail (
     shpgg text default '',
     dw text default '',
     shengccj text default '',
-    bhshl quantity default 0,
+    bhshl wanted default 0,
     beizhu text default '',
     yiwchsl quantity default 0,  -- quantity delivered
     zuofshl quantity default 0,  -- quantity that none will take any more
@@ -440,7 +440,7 @@ create table if not exists temp_PleaseGoodsDetail (
     shpgg text default '',
     dw text default '',
     shengccj text default '',
-    bhshl quantity default 0,
+    bhshl wanted default 0,
     beizhu text default ''
 );
 comment on table temp_PleaseGoodsDetail is 'Lines of a requisition being written';

@@ -188,6 +188,9 @@ end $$;
 -- A credit limit below zero has always counted as none.
 update mchk set xsxde = 0 where xsxde < 0;
 
+-- Nor can less than nothing be ordered.
+update SmartQuoteGoodsSumList set bhshl = 0 where bhshl < 0;
+
 -- Cash can always be taken (keep_cash_open).
 update zhbuzl set iskzf = '是', isnode = '是', IsNo_MobilePay = '否'
 where kind = 'cash' and ((iskzf, isnode) is distinct from ('是', '是') or IsNo_MobilePay = '是');

@@ -10,5 +10,5 @@ language sql stable as $$
         where c.djbh = reversed_document(reversal) and c.isjs = '是'
         window before as (order by l.due, l.dj_sn rows between unbounded preceding and 1 preceding))
     select coalesce(-sum(p.part), 0) from parts p
-    where p.RowGuid in (select y.chonghRowGuid from ywmxk y where y.chonghdjbh = reversal)
+    where p.RowGuid in (select y.chonghRowGuid from ywmxk y where y.chonghdjbh = reversal and y.chonghdjbh <> '')
 $$;
