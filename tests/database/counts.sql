@@ -10,6 +10,13 @@ select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk), 'hw'
     jsonb_build_object('spid', :'pack', 'shl', 10, 'hshj', 11.3, 'hw', :'hall', 'pihao', 'N1', 'sxrq', '2040-01'),
     jsonb_build_object('spid', :'pack', 'shl', 10, 'hshj', 11.3, 'hw', :'hall', 'pihao', 'N2', 'sxrq', '2041-01')));
 
+-- Whatever class goods have, one sheet for each class has them all.
+update spkfk set FlfaID = 'a class of another shop' where spid = :'pack';
+select expect('goods of all classes', (
+                  select count(*) from S_Info_Flfamx c, goods_of_class('商品分类', c.ID)
+                  where c.FlfaCode = 'spkfk' and c.PID = 'RootNode'),
+              (select count(*) from spkfk));
+
 -- Made, counted at two workstations while the shop goes on selling, posted once.
 select SBP_PanDian_New_GetRecords('lock', 'jwh', :'hall', '否', 'ALL');
 select djbh_new as sheet
