@@ -19,7 +19,8 @@ const QString allHeads = uR"(
     select s.zhuangtai,
            concat_ws('；', case when h.youxj = %1 then '不按日期结束，删除才停止' end,
                      case when l.others > 0 and s.zhuangtai = '进行中' then l.others || ' 种商品另有优先价格' end,
-                     case when l.dearer > 0 then l.dearer || ' 种商品已涨价，仍按旧价' end) as tixing,
+                     case when l.dearer > 0 then l.dearer || ' 种商品已涨价，仍按旧价' end,
+                     case when l.cheaper > 0 then l.cheaper || ' 种商品的促销价高于零售价' end) as tixing,
            h.cxfabh, h.cxfamch, h.youxj, split_part(l.begins, ' ', 1) as cxksrq, split_part(l.begins, ' ', 2) as cxkssj,
            split_part(l.ends, ' ', 1) as cxjsrq, split_part(l.ends, ' ', 2) as cxjssj, h.rq, h.beizhu, h.fdbs
     from cuxfahz h
@@ -28,6 +29,7 @@ const QString allHeads = uR"(
         select min(m.cxksrq || ' ' || m.cxkssj) as begins, case when h.youxj = %3 then min(nullif(m.cxjsrq, '') || ' ' || m.cxjssj)
                     else max(m.cxjsrq || ' ' || m.cxjssj) end as ends, -- a bundle with its first article
                count(*) filter (where m.youxj in (%2) and m.cxjg < g.lshj) as dearer,
+               count(*) filter (where m.youxj not in (%2) and m.cxjg > g.lshj) as cheaper,
                count(*) filter (where m.youxj <> %3 and (g.is_tjsp = '是'
                    or exists (select from member_limits('', m.spid, day_in(0)) d where d.cxts > 0) or exists (
                    select from cuxfamx o

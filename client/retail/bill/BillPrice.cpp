@@ -53,6 +53,8 @@ void takePromotion(Tariff &tariff, const Taken &taken)
     const PromotionKind &kind = promotionKind(offer.kind);
     if (offer.price <= 0 && !kind.mayBeFree) // nobody has made a price
         offer.price = tariff.steps.last().price;
+    if (kind.startsAtListPrice) // the article may have become cheaper since
+        offer.price = std::min(offer.price, taken.article.listPrice);
     if (!kind.price)
         return;
     const Tariff usual = tariff;

@@ -121,6 +121,7 @@ private slots:
         offered("one doesn't", gift, { a(1) }, "1 x 10");
         const Promotion half{ .kind = EverySecondHalf, .price = 9.99 };
         offered("the second at half price", half, { a(2) }, "2 x 7.495 偶数半价");
+        offered("made when it was dearer", { .kind = EverySecondHalf, .price = 12 }, { a(2) }, "2 x 7.5 偶数半价");
         offered("scanned twice", half, { a(1), a(1) }, "1 x 9.99 偶数半价, 1 x 5 偶数半价");
         offered("and 80 % for all", half, at(80, { a(2) }), "2 x 6.5 偶数半价");
         offered("80 %, then another one", half, { a(1), at(80, { a(1) }).first() }, "1 x 5 偶数半价, 1 x 8 偶数半价");
