@@ -114,11 +114,14 @@ select open_bill() as bill \gset
 select scan(:'bill', 'B', 1);
 select split_pack('SPB', 1);
 delete from sphwph where spid = 'SPB' and shl = 0;
+insert into S_InfoFileLibrary (RowGuid, ObjectID, InfoFileName) values ('report', 'SPB&MM01', 'report.pdf');
 update sphwph set pihao = 'MM02' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'MM01');
 update Store_pihao_pici set sxrq = '2037-01' where (spid, hw, pihao) = ('SPB', 'HWI00000003', 'MM02');
 select expect('corrected everywhere', (select string_agg(concat_ws(' ', spid, pihao, sxrq), ', ' order by spid)
                                        from Store_pihao_pici where pihao in ('MM01', 'MM02')),
               'SPB MM02 2037-01, SPB MM02 2037-01, SPU MM02 2037-01');
+select expect('its report is found', (select string_agg(InfoFileName, ' ') from S_InfoFileLibrary where ObjectID = 'SPB&MM02'),
+              'report.pdf');
 select pay(:'bill');
 select expect('sold as what it is', (select pihao from retmxls where lshh = :'bill'), 'MM02');
 select save('121', jsonb_build_object('dwbh', (select dwbh from cwk where djbh = :'receipt')),
