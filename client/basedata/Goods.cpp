@@ -127,7 +127,7 @@ void forgetPacks(Session &session, const QString &article)
 
 // --- commands ---
 
-// What a platform knows it by stays with the article that it is copied from.
+// What a platform knows it by stays with the article that it is copied from, as does that it isn't sold any more.
 void addCopy(TPublicInfo &list)
 {
     if (list.rows().text(u"spid").isEmpty())
@@ -138,7 +138,7 @@ void addCopy(TPublicInfo &list)
     list.addFilled([&](Dataset &row) {
         row.copyRow(source,
             { u"spid"_s, u"spbh"_s, u"cpbs"_s, u"msfx_ProductCode"_s, u"drug_ent_base_info_id"_s,
-                u"msfx_IsNo_HintTraceCode"_s });
+                u"msfx_IsNo_HintTraceCode"_s, u"shpzt"_s, u"labelprint"_s });
         row.set({ { u"zjm"_s, GetPinyinInitials(source.text(u"spmch")) }, { u"chbjs"_s, costing(session) } });
     });
 }

@@ -302,7 +302,7 @@ private slots:
     void aCopyHasNumbersOfItsOwn()
     {
         shop.database().run(
-            u"update spkfk set drug_ent_base_info_id = 'D1', msfx_ProductCode = '8100001' where spbh = '01020001'"_s);
+            u"update spkfk set drug_ent_base_info_id = 'D1', msfx_ProductCode = '8100001', shpzt = '停售' where spbh = '01020001'"_s);
         const auto list = openAt(u"01020001"_s);
         {
             const Answer entry(u"信息快速录入维护"_s, u"Ctrl+S"_s);
@@ -313,7 +313,8 @@ private slots:
                        "where a.spbh = '01020001' and b.spbh = '%1'"_s.arg(list->rows().text(u"spbh"))),
             u"1"_s);
         QCOMPARE(
-            value(u"select count(*) from spkfk where 'D1' = drug_ent_base_info_id or '8100001' = msfx_ProductCode"_s),
+            value(
+                u"select count(*) from spkfk where 'D1' = drug_ent_base_info_id or '8100001' = msfx_ProductCode or shpzt = '停售'"_s),
             u"1"_s);
     }
 
@@ -321,7 +322,7 @@ private slots:
     {
         const auto list = openAt(u"02010001"_s);
         shop.database().run(
-            u"update spkfk set hshjj = 30, jj = 26.55, zjm = 'gm', pizhwh = 'Z1' where spbh = '02010001'"_s);
+            u"update spkfk set hshjj = 30, jj = 26.55, zjm = 'gm', pizhwh = 'Z1', IsNo_Card_zhksp = '否' where spbh = '02010001'"_s);
         {
             const Answer units(u"商品拆零设置"_s, [&] {
                 press(u"Return, Return"_s);
@@ -344,10 +345,10 @@ private slots:
             choose(*list, u"建拆零商品(1步)"_s);
         }
         QCOMPARE(value(u"select concat_ws(' ', left(u.spbh, 2), u.spmch = '零)' || p.spmch, u.zjm, u.pizhwh, u.hshjj, "
-                       "u.jj, u.lshj, u.FlCodeNameLevel_0, c.chlxs) "
+                       "u.jj, u.lshj, u.FlCodeNameLevel_0, c.chlxs, u.IsNo_Card_zhksp) "
                        "from chlspdymx c join spkfk u on u.spid = chlsp_spid join spkfk p on p.spid = zhhsp_spid "
                        "where p.spbh = '02010001'"_s),
-            u"99 t Lgm *Z1 10 8.85 12.5 拆零专柜 3"_s);
+            u"99 t Lgm *Z1 10 8.85 12.5 拆零专柜 3 否"_s);
         const Answer again(u"此商品已经拆零"_s);
         choose(*list, u"建拆零商品(1步)"_s);
         const auto unit = openAt(u"990001"_s);

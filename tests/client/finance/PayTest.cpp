@@ -94,13 +94,15 @@ private slots:
 
         const QString number = value(u"select djbh from DAT_ZhiYuan_PaySheetMaster"_s);
         QCOMPARE(sheet->head().text(u"djbh"), number);
-        QVERIFY_THROWS_EXCEPTION(Refused,
-            shop.shop.database().call(
-                u"SPZhiYuan_PaySheetEdit"_s, { { u"clientid"_s, u"other"_s }, { u"djbh"_s, number } }));
+        Database another(shop.shop.connection());
+        const auto openAt = [&](const QString &workstation) {
+            another.call(u"SPZhiYuan_PaySheetEdit"_s, { { u"clientid"_s, workstation }, { u"djbh"_s, number } });
+        };
+        QVERIFY_THROWS_EXCEPTION(Refused, openAt(u"other"_s));
         sheet->close();
-        shop.shop.database().call(
-            u"SPZhiYuan_PaySheetEdit"_s, { { u"clientid"_s, u"other"_s }, { u"djbh"_s, number } });
-        QCOMPARE(value(u"select count(*) from temp_ZhiYuan_PaySheetDetail where clientid = 'other'"_s), u"1"_s);
+        openAt(u"other"_s);
+        openAt(u"third"_s); // the other one has no client any more
+        QCOMPARE(value(u"select string_agg(clientid, ' ') from temp_ZhiYuan_PaySheetDetail"_s), u"third"_s);
     }
 
     // November's sheet, made later: it pays for the days that it names, and is found again.
