@@ -73,10 +73,17 @@ RowSource rowsOf(const Grid &grid)
     return rows;
 }
 
+void collectTyped(const Grid &grid)
+{
+    if (Dataset *const data = grid.dataset())
+        emit data->collect();
+}
+
 void exportGrid(const Session &session, Grid &grid, const QString &name, const QString &function)
 {
     if (isForPaperOnly(&grid) || !mayExport(session, function))
         throw Refused(u"您没有导出数据的权限!"_s);
+    collectTyped(grid);
     const std::optional<ExportFile> file = askForExportFile(&grid, name);
     if (!file)
         return;

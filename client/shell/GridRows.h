@@ -9,6 +9,8 @@ class Session;
 // them, hidden, the other columns that its rows have. They are read when something is printed.
 RowSource rowsOf(const Grid &grid);
 
+void collectTyped(const Grid &grid); // papers and files have it, too
+
 // Lets the user write what the grid shows into a file: Excel, HTML, XML, text, CSV or PDF. Refuses who may not export
 // that function, see mayExport().
 void exportGrid(

@@ -43,6 +43,7 @@ Report::Report(Session &session, const ReportFolder &templates)
 
 void Report::addRows(const QString &name, const Grid &grid, const QString &title, const QString &note)
 {
+    collectTyped(grid);
     QStringList notes{ note, grid.remark() };
     notes.removeAll(QString());
     data.sources += { name, title, rowsOf(grid), notes.join(u"　"_s) };

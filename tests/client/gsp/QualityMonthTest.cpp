@@ -155,6 +155,11 @@ private slots:
         sheet->grid().setFocus();
         sheet->grid().setCurrentField(u"ZhiLiangZhuangKuang"_s);
         type(u"合格"_s);
+        {
+            const Answer printed(u"打印预览"_s, u"Alt+Q"_s);
+            press(u"Alt+V"_s);
+        }
+        QCOMPARE(sheet->lines().text(u"ZhiLiangZhuangKuang"), u"合格"_s); // though it was still being typed
         press(u"Return"_s);
         picture(sheet.get(), u"preparation"_s);
         press(u"Alt+F"_s);
