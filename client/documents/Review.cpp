@@ -139,8 +139,9 @@ QWidget *ReviewWindow::makeSide(int side)
     auto *const commands = new Commands(this);
     for (const auto &[caption, statement] : kind.commands) {
         const QString question = statement == kind.commands.last().second ? kind.question : QString();
-        commands->add(
-            { .caption = caption, .work = [=, this, statement = statement] { change(side, statement, question); } });
+        commands->add({ .caption = caption, .work = [=, this, caption = caption, statement = statement] {
+                           change(side, statement, question, caption.section(u'(', 0, 0));
+                       } });
     }
     across->addWidget(commands->makeToolBar());
     part->add(strip);
@@ -181,7 +182,7 @@ void ReviewWindow::showLines(int side)
 }
 
 // All of them or none: a document that somebody else has changed meanwhile is named, and nothing happens.
-void ReviewWindow::change(int side, const QString &statement, const QString &question)
+void ReviewWindow::change(int side, const QString &statement, const QString &question, const QString &act)
 {
     QList<Values> documents;
     Dataset &heads = m_sides[side].rows;
@@ -215,6 +216,10 @@ void ReviewWindow::change(int side, const QString &statement, const QString &que
         read();
         throw;
     }
+    QStringList numbers;
+    for (const Values &document : std::as_const(documents))
+        numbers += document.value(u"djbh").toString();
+    m_session.log(m_kind.title, act + u": "_s + numbers.join(u' '));
     m_sides[side].grid->untickAll(); // they may come back
     read();
 }

@@ -44,7 +44,7 @@ private:
         Grid *grid;
     };
     QWidget *makeSide(int side);
-    void change(int side, const QString &statements, const QString &question);
+    void change(int side, const QString &statement, const QString &question, const QString &act);
     void showLines(int side);
 
     Session &m_session;

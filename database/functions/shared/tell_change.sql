@@ -72,6 +72,7 @@ begin
         ('s_permissionlist_gnbh_caozuo', 'qxid gnbh caozuoid'), ('chain_info_fendian', 'fdbs fdmch'),
         ('chain_fendianvsbanzu', 'fdbs bzid rwl'), ('chain_fendianvszhiyuan', 'fdbs zhyid'),
         -- papers
+        ('s_infofilelibrary', 'objectname certificatename'),
         ('dat_zhiyuan_paysheetmaster', 'djbh paysheetname'), ('dat_danwei_yfk', 'djbh dwbh yfkczje'),
         ('dat_invoicemaster', 'djbh invoiceno je'), ('fapiaogl', 'djbh fapiaoh je'), ('wlglhz', 'lshh'),
         ('smartstockoutregistermaster', 'djbh'), ('smartpleasegoodsmaster', 'djbh'), ('gsp_info_fangan', 'fanganname'),

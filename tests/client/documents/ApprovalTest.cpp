@@ -423,6 +423,12 @@ private slots:
             command(deletion, u"永久删除单据"_s);
         }
         QCOMPARE(state(), QString());
+        QTRY_COMPARE(run(u"select string_agg(left(UserOperation, 4), ' ' order by RowID) as acts from S_Logs "
+                         u"where UserOperation like '%' || :number"_s,
+                         { { u"number"_s, number } })
+                         .first()
+                         .text(u"acts"),
+            u"保存:  审核通过 撤消审核 删除单据 永久删除"_s);
     }
 };
 
