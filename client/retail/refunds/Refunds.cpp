@@ -429,6 +429,8 @@ void TFrmLs_pos_refund::beginAnew()
     m_allowed.clear();
     m_fields.setText(u"slip", {});
     m_fields.setText(u"goods", {});
+    m_goods->clear();
+    m_goods->setToolTip({});
     m_bySlip->setChecked(true);
     m_fields.focus(*m_fields.field(u"slip"));
 }
