@@ -222,14 +222,8 @@ void sellAgain(BillScreen &screen, const Chosen &bill)
         u"select CardCode, CardName, jifen from Base_Info_Card where CardCode = upper(:code) and beactive = '是'"_s,
         { { u"code"_s, bill.head.value(u"CardCode") } });
     const bool takesCard = !head.buyer().isMember() && !card.isEmpty();
-    QStringList kept{ u"chfdjbh"_s, u"copys"_s }; // a prescription was filled then
-    if (!before.value(u"yshname").toString().isEmpty())
-        kept += { u"yshname"_s, u"zhyysh"_s };
-    if (!takesCard)
-        kept += { u"CardCode"_s, u"CardName"_s, u"jifen"_s };
-    Values customer = bill.head;
-    for (const QString &column : std::as_const(kept))
-        customer.set(column, before.value(column));
+    Values customer = before; // the old one's prescription was filled then
+    customer.set({ { u"xshy2"_s, bill.head.value(u"xshy2") }, { u"xshyid"_s, bill.head.value(u"xshyid") } });
     if (takesCard)
         customer.set(card.first().values());
     head.welcomeBack(customer);
