@@ -63,6 +63,8 @@ void change(OpenDocument &document, Clerk &clerk, const QString &)
                     if (document.head().has(box) && head.contains(box))
                         document.head().set(box, head.value(box).toString().trimmed());
                 document.replaced = number;
+                if (!definition.hasLines()) // it goes on from where it did before
+                    document.source = head.value(u"djbh_tiqu").toString();
                 document.storeHead(); // what it has taken itself is open for its lines
             } };
     if (definition.hasLines()) {

@@ -15,10 +15,6 @@ declare
     source text;
 begin
     if cardinality(lines) = 0 then
-        if djkp_xiugai_flag = '是' and djbh_tiqu = '' then     -- it goes on from where it did before
-            execute format('select coalesce(to_jsonb(h) ->> ''djbh_tiqu'', '''') from %I h where h.djbh = $1',
-                           lower(rule.headtb)) into djbh_tiqu using number;
-        end if;
         sources := sources || djbh_tiqu;
     end if;
     insert into dj_gzrec (gzid, djbhbs) values (gzid, rule.djbs || rule.djlx) on conflict do nothing;

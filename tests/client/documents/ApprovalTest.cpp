@@ -197,6 +197,13 @@ private slots:
         QCOMPARE(open(), registered.last());
         approve(registered.last(), u"kpdanjuxg"_s);
         QCOMPARE(open(), registered.first());
+
+        KeyedDocument changed(session, u"602"_s), again(session, u"602"_s); // what was put aside is of that one, too
+        changed.command(u"kpdanjuxg"_s);
+        changed.command(u"savecaogao"_s);
+        again.command(u"restcaogao"_s);
+        fillRequired(again);
+        QVERIFY_THROWS_EXCEPTION(Refused, again.save());
     }
 
     // Two go on with one draft: the second is told, and doesn't register the same drug or supplier again.
