@@ -491,7 +491,7 @@ bool LineEntry::isGift()
 void LineEntry::checkCost()
 {
     const double cost = taxedCost(numbers()), pieces = m_lines.number(u"shl");
-    const QString matter = u"成本"_s + m_lines.text(u"hshj");
+    const QString matter = u"成本%1/%2"_s.arg(cost).arg(m_lines.number(u"hshj"));
     if (rounded(cost * pieces) <= rounded(m_lines.number(u"hshj") * pieces) || isSettled(matter))
         return;
     const std::optional<bool> stops = m_clerk.ask(u"当前售价已经低于成本价，请选择 是/否 拦截"_s,

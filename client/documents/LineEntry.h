@@ -60,8 +60,9 @@ private:
     void refuseReversed() const;
     [[noreturn]] void refuseAt(const QString &column, const QString &text) const;
     bool isZero(QStringView column) const { return m_lines.has(column) && m_lines.number(column) == 0; }
-    bool isSettled(const QString &matter) const { return m_settled.contains(m_lines.text(u"RowGuid") + matter); }
-    void settle(const QString &matter) { m_settled.insert(m_lines.text(u"RowGuid") + matter); }
+    QString ofLine(const QString &matter) const { return m_lines.text(u"RowGuid") + m_lines.text(u"spid") + matter; }
+    bool isSettled(const QString &matter) const { return m_settled.contains(ofLine(matter)); }
+    void settle(const QString &matter) { m_settled.insert(ofLine(matter)); }
     LineNumbers numbers() const;
     Database &database() const;
 
@@ -71,5 +72,5 @@ private:
     LineKind m_kind;
     GoodsChoice m_goods;
     bool m_isAdding = false; // several at once
-    QSet<QString> m_settled; // what needn't be asked again, by line
+    QSet<QString> m_settled; // what needn't be asked again, by line and goods
 };

@@ -243,6 +243,10 @@ private slots:
         keyed.clerk.answer = false;
         lines.post();
         QVERIFY(keyed.clerk.said.last().startsWith(u"当前售价已经低于成本价,但可以销售"_s));
+        keyed.clerk.said.clear();
+        lines.set(u"chbdj", cost * 2); // another batch, which costs more
+        lines.post();
+        QVERIFY(keyed.clerk.said.contains(u"当前售价已经低于成本价，请选择 是/否 拦截"_s));
     }
 
     void aWarningComesOnceForALine()
