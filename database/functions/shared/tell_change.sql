@@ -85,6 +85,10 @@ begin
 end $$;
 
 create or replace trigger tell_change after update on spkfk for each row
-when ((new.lshj, new.huiytj, new.huiytj2, new.huiytj3, new.is_hysp, new.is_tjsp, new.MaxSaleVolume)
-      is distinct from (old.lshj, old.huiytj, old.huiytj2, old.huiytj3, old.is_hysp, old.is_tjsp, old.MaxSaleVolume))
+when ((new.lshj, new.huiytj, new.huiytj2, new.huiytj3, new.is_hysp, new.is_tjsp, new.MaxSaleVolume, new.kcsx, new.kcxx)
+      is distinct from (old.lshj, old.huiytj, old.huiytj2, old.huiytj3, old.is_hysp, old.is_tjsp, old.MaxSaleVolume,
+                        old.kcsx, old.kcxx))
 execute function tell_change('spid');
+
+create or replace trigger tell_change after update on hwsp for each row when (new.zdshj is distinct from old.zdshj)
+execute function tell_change('hw spid');

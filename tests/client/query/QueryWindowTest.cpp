@@ -183,6 +183,8 @@ private slots:
         QTRY_COMPARE(query.rows(1).text(u"spid"), next);
         QCOMPARE(query.rows(0).text(u"hw"), place);
         QCOMPARE(value(u"select string_agg(hw || spid, ' ') from hwsp where zdshj = 3.5"_s), place + goods);
+        QTRY_VERIFY(
+            value(u"select UserOperation from S_Logs where UserOperation like '%改为“3.5%'"_s).contains(u"最低"_s));
 
         const QString code = query.rows(1).text(u"spbh");
         query.fields()->focus(*query.fields()->field(u"code"));
