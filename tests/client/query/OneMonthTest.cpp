@@ -208,6 +208,17 @@ private slots:
         }
     }
 
+    // A code can stand within that of another article.
+    void theWholeCodeMeansOneArticle()
+    {
+        shop.database().run(u"update spkfk set spbh = '10001' where spid = 'SPH00000002'"_s); // there is 01010001
+        const auto bought = [this](const QString &code) {
+            return defined(u"CG_MX"_s, 0, u"shl"_s, { { u"shangpin"_s, code } });
+        };
+        QVERIFY(bought(u"10001"_s) != 0);
+        QCOMPARE(bought(u"10001"_s) + bought(u"01010001"_s), bought(u"0001"_s));
+    }
+
     // What is paid has left the shelf, though the books still have it.
     void whatWaitsForTheEvening()
     {
