@@ -184,8 +184,8 @@ std::optional<QVariant> LineEntry::judgeTyped(const QString &column, const QVari
 
     const QString hook = definition.text(u"onexitfunc");
     const bool isTypedOver = (column == u"pihao" && hook.isEmpty()) || column == u"sxrq";
-    if (isTypedOver && m_kind.isInternal() && text != m_lines.text(column))
-        m_lines.set(u"GuidPiCi", QString()); // another batch than the one that was sent
+    if (isTypedOver && (m_kind.isInternal() || m_kind.comesIn) && text != m_lines.text(column))
+        m_lines.set({ { u"GuidPiCi"_s, QString() } }); // another batch than the one that was sent, or lies there
     if (hook.isEmpty() || hook == u"check_crksl")
         return typed;
     if (hook.startsWith(u"get"))

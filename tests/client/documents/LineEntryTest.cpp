@@ -477,6 +477,11 @@ private slots:
             QCOMPARE(keyed.clerk.lists.last(), u"Tdj_SelectHwFa"_s);
             QVERIFY(keyed.clerk.said.contains(u"有效期至已到期,请停止销售!"_s)); // within a week
             QCOMPARE(keyed.document.lines().text(u"spbh"), u"01010002"_s); // goods are taken without a place, too
+            keyed.document.lines().set({ { u"GuidPiCi"_s, u"{that lies there}"_s } });
+            if (type == u"120") {
+                keyed.typeCell(u"pihao"_s, u"N1"_s);
+                QCOMPARE(keyed.document.lines().text(u"GuidPiCi"), QString());
+            }
         }
     }
 
