@@ -201,7 +201,7 @@ WorkSheetKind schemeSheet(Session &session, const PromotionKind &scheme)
                           session, { .anywhere = !isSimple, .also = isSimple ? u"g.lshj as cxjg"_s : u"0 as cxjg"_s }),
                 .layout = u"cxsp_SubtractMoney"_s,
                 .title = u"促销选择商品"_s,
-                .none = isSimple ? u"记录数为零,请重新选择!"_s : QString(),
+                .none = u"记录数为零,请重新选择!\n停用的和特价的商品不能促销。"_s,
                 .takesEmpty = isSimple,
                 .twice = u"此商品已经在方案里了！"_s },
             .thenTypes = !scheme.typed.isEmpty() } },

@@ -151,8 +151,13 @@ private slots:
         std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
         WorkSheet *const sheet = turnTo(*hall, u"捆绑"_s);
         sheet->setFocus();
-        for (const QString &text : { u"感冒组合"_s, u"01040009"_s, u"2"_s, u"12"_s, u"01040008"_s })
+        for (const QString &text : { u"感冒组合"_s, u"01040009"_s, u"2"_s, u"12"_s })
             scan(text);
+        {
+            const Answer none(u"特价的商品不能促销"_s);
+            scan(u"02020005"_s);
+        }
+        scan(u"01040008"_s);
         press(u"Return"_s); // no quantity
         {
             const Answer refused(u"促销数量不能为零"_s);
