@@ -22,11 +22,13 @@ void editCurrent(HeadsAndLines &window, MasterTable &table)
 }
 
 // What begins with the typed text, in any letter case.
-void findHeads(HeadsAndLines &window, const QString &column, const QString &typed)
+void findHeads(HeadsAndLines &window, const QStringList &columns, const QString &typed)
 {
     Dataset &heads = *window.heads().dataset();
-    heads.setFilter(typed.isEmpty() ? std::function<bool(int)>() : [&heads, column, typed](int row) {
-        return heads.sourceValue(row, column).toString().startsWith(typed, Qt::CaseInsensitive);
+    heads.setFilter(typed.isEmpty() ? std::function<bool(int)>() : [&heads, columns, typed](int row) {
+        return std::ranges::any_of(columns, [&](const QString &column) {
+            return heads.sourceValue(row, column).toString().startsWith(typed, Qt::CaseInsensitive);
+        });
     });
     window.settle();
 }
@@ -104,7 +106,9 @@ ChooserKind listOf(Session &session, const LineTable &table, const QString &head
         .lineLayout = { KeptLayout::Lists, name, table->caption() },
         .place = ChooserKind::Heads::AtLeft,
         .headBoxes = { { u"输入助记码/编号查找(&F) "_s,
-            [](HeadsAndLines &window, const QString &typed) { findHeads(window, u"FangAnCode"_s, typed); } } },
+            [](HeadsAndLines &window, const QString &typed) {
+                findHeads(window, { u"FangAnCode"_s, u"djbh"_s }, typed);
+            } } },
         .removal = { .question = u"确定要删除有问题养护表:%1吗？"_s,
             .statements
             = { u"delete from %1 where djbh = :djbh"_s.arg(lines), u"delete from %1 where djbh = :djbh"_s.arg(heads) },
@@ -242,7 +246,7 @@ QWidget *climateRecords(Session &session, const QString &name)
             day, quotedName(name), table->nameColumn()));
     kind.headLayout.name = name + u"Master"_s;
     kind.headBoxes = { { u"日期查找(&F) "_s,
-        [day](HeadsAndLines &window, const QString &typed) { findHeads(window, day, typed); } } };
+        [day](HeadsAndLines &window, const QString &typed) { findHeads(window, { day }, typed); } } };
     kind.lineBoxes = { { u"输入助记码查找(&G) "_s, findMnemonic } };
     kind.typedInto.clear();
     kind.removal = {};

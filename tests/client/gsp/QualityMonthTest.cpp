@@ -121,6 +121,11 @@ private slots:
         QVERIFY2(log.endsWith(u"质量状况“”改为“质量正常”"), qPrintable(log));
         picture(records.get(), u"records"_s);
 
+        press(u"Alt+F"_s);
+        type(records->heads().dataset()->text(u"djbh")); // as it stands on the paper
+        press(u"Return"_s);
+        QCOMPARE(records->heads().dataset()->count(), 1);
+
         press(u"Alt+G"_s);
         type(lines.text(u"zjm"));
         press(u"Return"_s);
