@@ -489,7 +489,11 @@ void HeadsAndLines::remove()
 Report HeadsAndLines::report() const
 {
     Report report = m_kind.report();
-    report.addRows(u"mx"_s, *m_lines, m_kind.title);
+    QStringList note; // a plain list says whose lines they are
+    for (const GridColumn &column : m_heads->columns())
+        if (const QString text = m_headRows.text(column.field); column.visible && !text.isEmpty())
+            note += column.title + u'：' + text;
+    report.addRows(u"mx"_s, *m_lines, m_kind.title, note.join(u"　"_s));
     for (const Values::Value &each : m_headRows.values()) // templates also print what the list leaves out
         report.data.setVariable(u"单据变量"_s, each.name, each.value.toString().trimmed());
     for (const GridColumn &column : m_heads->columns())

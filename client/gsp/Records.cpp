@@ -162,6 +162,8 @@ QWidget *displayRecords(Session &session, const QString &name)
     const LineTable table = lineTable(session, name);
     ChooserKind kind = listOf(session, table, u"GSP_chlyh_hz"_s);
     kind.name = u"TFrmGSP_chenlieyanghu"_s;
+    kind.heads
+        = rowsOf(session, u"select *, '陈列区' as huowname from GSP_chlyh_hz order by djbh desc"_s); // for papers
     kind.empty = u"请先点“药品陈列养护检查计划”"_s;
     kind.lineBoxes = { { u"输入助记码/名称查找(&G) "_s, findGoods } };
     kind.commands = [table](HeadsAndLines &window) {
