@@ -256,6 +256,7 @@ create table if not exists jwh_vs_spid (
     spid text default ''
 );
 comment on table jwh_vs_spid is 'Which goods lie on which shelf';
+create index if not exists jwh_vs_spid_goods on jwh_vs_spid (spid, jwhID);
 
 create table if not exists hwjwsp (
     hw text,
