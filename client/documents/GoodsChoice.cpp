@@ -119,11 +119,13 @@ void GoodsChoice::take(const Values &row, const QString &column, const Rows &las
         takeStockCost();
 }
 
-// Of other goods another batch comes, and from elsewhere.
+// Of other goods another batch comes, and from elsewhere. Nobody has looked at them yet.
 void GoodsChoice::forgetGoods()
 {
+    if (!m_lines.text(u"gsp_check").isEmpty())
+        m_lines.set(u"gsp_check", u"未检"_s);
     for (const QString &column :
-        { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"GuidPiCi"_s, u"xgdjbh"_s, u"xgRowGuid"_s, u"origin"_s })
+        { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"GuidPiCi"_s, u"xgdjbh"_s, u"xgRowGuid"_s, u"origin"_s, u"jshyy"_s })
         m_lines.set({ { column, QString() } });
     for (const QString &column : { u"recnum"_s, u"ddshl"_s, u"dhshl"_s, u"jshshl"_s })
         m_lines.set({ { column, 0 } });

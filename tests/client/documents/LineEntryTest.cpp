@@ -624,6 +624,10 @@ private slots:
             { { u"hw"_s, u"HWI00000003"_s }, { u"hwbh"_s, u"HW003"_s }, { u"huowname"_s, u"阴凉柜"_s } });
         QCOMPARE(lines.text(u"huowname"), u"阴凉柜"_s);
         QCOMPARE(run(u"select count(*) from tmp_dj_JHG112 where hw = 'HWI00000003'"_s).value(0, 0).toInt(), 4);
+        lines.moveTo(2);
+        QCOMPARE(lines.text(u"gsp_check"), u"合格"_s);
+        keyed.typeCell(u"spbh"_s, u"01010002"_s);
+        QCOMPARE(lines.text(u"gsp_check"), u"未检"_s);
     }
 };
 
