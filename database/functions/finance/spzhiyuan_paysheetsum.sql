@@ -25,12 +25,6 @@ begin
     if found then
         perform refuse(1, format('有几位职员都叫“%s”，其中 %s 元销售额分不清是谁的。请把他们的提成比例改为 0，提成填在“其他应发”里', unclear.name, unclear.sold));
     end if;
-    update temp_ZhiYuan_PaySheetDetail d
-    set SaleMoney = p.sold, TiCheng = p.share, TotalPay = p.total,
-        RealPay = p.total - d.SocialInsurance - d.OtherSubtract
-    from (select e.dj_sn, s.sold, t.share, e.BasePay + e.PostPay + e.Allowance + t.share + e.OtherAdd as total
-          from temp_ZhiYuan_PaySheetDetail e, lateral (select coalesce((sales ->> e.ZhyID)::numeric, 0) as sold) s,
-               lateral (select round(s.sold * e.TiChengRate / 100, 2) as share) t
-          where e.clientid = SPZhiYuan_PaySheetSum.clientid) p
-    where d.clientid = SPZhiYuan_PaySheetSum.clientid and d.dj_sn = p.dj_sn;
+    update temp_ZhiYuan_PaySheetDetail d set SaleMoney = coalesce((sales ->> d.ZhyID)::numeric, 0) -- see sum_pay
+    where d.clientid = SPZhiYuan_PaySheetSum.clientid;
 end $$;

@@ -62,10 +62,8 @@ private slots:
         QCOMPARE(sheet->lines().count(), 1);
         QCOMPARE(sheet->lines().number(u"TotalPay"), 3200.0);
         sheet->lines().enter(u"TiChengRate", 2); // a share in this month's sales
-        {
-            const Answer sure(u"确定要开始汇总工资表吗？"_s, u"Alt+O"_s);
-            press(u"Alt+H"_s);
-        }
+        sheet->lines().enter(u"OtherAdd", QString());
+        sheet->lines().post(); // she may print it now
         QCOMPARE(sheet->lines().number(u"TotalPay"), 3224.69);
         QCOMPARE(sheet->lines().number(u"RealPay"), 2874.19);
         const auto shares = shop.open(u"FrmInfo_ZhiYuan_PaySheet_xishu"_s);
