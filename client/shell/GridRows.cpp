@@ -41,9 +41,10 @@ RowSource::Footer footerOf(GridColumn::Footer footer)
 RowSource rowsOf(const Grid &grid)
 {
     RowSource rows;
-    const Dataset *const data = grid.dataset();
+    Dataset *const data = grid.dataset();
     if (!data)
         return rows;
+    emit data->collect(); // what is still being typed stands on the screen, too
     QList<int> fields;
     const auto add = [&](int field, const RowSource::Column &column) {
         if (field < 0 || fields.contains(field))

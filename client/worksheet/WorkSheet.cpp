@@ -809,6 +809,11 @@ Report WorkSheet::report() const
 
 void WorkSheet::run(const QString &command)
 {
+    if (QStringList{ u"preview"_s, u"design"_s, u"export"_s }.contains(command)) {
+        emit m_lines.collect();
+        if (m_lines.isTouched())
+            m_lines.settle(); // and what follows from it
+    }
     if (command == u"post") {
         post();
     } else if (command == u"save") {

@@ -76,8 +76,12 @@ private slots:
         press(u"Alt+S"_s);
         QCOMPARE(value(u"select RealPay::numeric(14, 2) from DAT_ZhiYuan_PaySheetDetail"_s), u"2974.19"_s);
         picture(sheet.get(), u"pay-sheet"_s);
+        sheet->grid().setFocus();
+        sheet->grid().setCurrentField(u"OtherAdd"_s);
+        type(u"200"_s); // or printed
         {
-            const Answer printed(u"打印预览"_s, [] {
+            const Answer printed(u"打印预览"_s, [&] {
+                QCOMPARE(sheet->lines().number(u"RealPay"), 3074.19);
                 QWidget *const preview = QApplication::activeModalWidget();
                 picture(preview, u"pay-print"_s);
                 for (const QLabel *const label : preview->findChildren<QLabel *>())
@@ -97,6 +101,7 @@ private slots:
             another.call(u"SPZhiYuan_PaySheetEdit"_s, { { u"clientid"_s, workstation }, { u"djbh"_s, number } });
         };
         QVERIFY_THROWS_EXCEPTION(Refused, openAt(u"other"_s));
+        const Answer changed(u"还有1行没有保存"_s, u"Alt+Y"_s);
         sheet->close();
         openAt(u"other"_s);
         openAt(u"third"_s); // the other one has no client any more
