@@ -86,6 +86,20 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
     };
 }
 
+// It may have been reversed or corrected meanwhile.
+void TCaXun_recur_Frm::showEvent(QShowEvent *event)
+{
+    Page::showEvent(event);
+    if (event->spontaneous() || !std::exchange(m_wasShown, true))
+        return;
+    guarded(this, [this] {
+        const int row = m_view->lines().currentRow();
+        m_view->show(m_view->head().value(u"djbh").toString());
+        if (row < m_view->lines().count())
+            m_view->lines().moveTo(row);
+    });
+}
+
 void TCaXun_recur_Frm::print(Templates templates)
 {
     const PrintedDocument printed = m_view->printed();

@@ -11,9 +11,13 @@ public:
 
     DocumentView &view() { return *m_view; }
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     void print(Templates templates);
 
     Session &m_session;
     DocumentView *m_view;
+    bool m_wasShown = false;
 };

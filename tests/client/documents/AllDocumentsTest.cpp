@@ -77,12 +77,16 @@ private:
 
     void reverse(const QString &type, const QString &number)
     {
+        TCaXun_recur_Frm first(session, number); // to be printed once more
+        first.show();
+        first.hide(); // behind another page
         KeyedDocument keyed(session, type);
         keyed.command(u"jxdjchongh"_s);
         QCOMPARE(keyed.document.reversed, number);
         const QString reversal = keyed.save();
         checkBooks();
-        TCaXun_recur_Frm first(session, number), again(session, reversal); // to be printed once more
+        first.show();
+        TCaXun_recur_Frm again(session, reversal);
         QCOMPARE(again.view().head().value(u"djbh").toString(), reversal);
         QVERIFY(again.findChild<QLabel *>(u"notes"_s)->text().startsWith(u"冲红 "_s + number));
         QVERIFY(first.findChild<QLabel *>(u"notes"_s)->text().contains(u"已冲红："_s + reversal));
