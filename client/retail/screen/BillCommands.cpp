@@ -24,8 +24,9 @@ void deleteLine(BillScreen &screen)
     if (!ask(&screen, u"确定要删除你选择的这条商品吗？"_s, { .title = u"温馨提示"_s }))
         return;
     lines.remove();
-    if (lines.rows().isEmpty()) // else the others are still that many doses
-        screen.head().row().set(u"copys", 1);
+    if (lines.rows().isEmpty()) // else the others are still that many doses, for the same buyer
+        screen.head().row().set({ { u"copys"_s, 1 }, { u"idcard"_s, QString() }, { u"idcardName"_s, QString() },
+            { u"lxrdh"_s, QString() } });
     screen.leavePayment();
     screen.hint(u"删除成功！"_s);
     screen.focusGoods();

@@ -278,6 +278,12 @@ private slots:
         payCash();
         QCOMPARE(value(u"select idcard from retmast order by lshh desc limit 1"_s), u"110101199001011234"_s);
         shop.database().run(u"update spkfk set gsp_yshshx = '' where spbh = '01020001'"_s);
+
+        scan(u"01020001"_s);
+        till->head().row().set(u"idcard", u"110101199001011234"_s);
+        const Answer sure(u"确定要删除"_s, u"Y"_s);
+        press(u"Up, Ctrl+Del"_s);
+        QCOMPARE(till->head().row().text(u"idcard"), QString()); // somebody else may come
     }
 
     // Ten percent off everything: what is on offer for less doesn't become dearer, and the amount is the one agreed on.
