@@ -11,6 +11,7 @@ declare
     lines constant tmp_dj_line[] := signed_lines(gzid, rule);
     verdict record;
     line tmp_dj_line;
+    declined boolean;
 begin
     if head ->> 'dj_chonghong' = '是' then       -- somebody else may have done it meanwhile: their stock is gone, too
         perform reversed_line(head ->> 'chonghdjbh', l) from unnest(lines) l;
@@ -18,9 +19,14 @@ begin
     perform check_document(rule, head, lines);
     strresult := 'OK';
     if lower(rule.headtb) = 'gsp_bhgyp_shenpi' then
-        strresult := case when djbh_tiqu = '' then -- see hold_unfit
-                         '这个批号在所有货位停止销售；查明合格的，请在“新修改批次数量”里把质量状态改回“合格”。' else '' end
-                     || '审批完成后，请在“报损单”里提取审批单，库存才会减去不合格的数量';
+        declined := head ->> 'gsp_agree_qs' = '否';
+        strresult := concat(
+            case when declined or djbh_tiqu = '' then -- see hold_unfit
+                '这个批号在所有货位停止销售；查明合格的，请在“新修改批次数量”里把质量状态改回“合格”。' end,
+            case when declined is not true then
+                '审批完成后，请在“报损单”里提取审批单，库存才会减去不合格的数量' end,
+            case when declined is not true and rule.djbs <> 'GBD' then
+                '；要销毁的，请在报损以前填写“不合格药品销毁审批单”' end);
     end if;
     for verdict in select * from partner_verdict(head ->> 'dwbh') where rule.partner <> '' order by code desc loop
         if verdict.code = 1 and head ->> 'dj_chonghong' <> '是' then

@@ -257,6 +257,7 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, decided.save());
         decided.document.head().set(u"shl", confirmed);
         decided.save();
+        QVERIFY2(!decided.clerk.said.last().contains(u"报损单"_s), qPrintable(decided.clerk.said.last()));
         KeyedDocument destroyed(session, u"622"_s); // not without consent
         destroyed.command(u"dj_select_YP_GBC"_s);
         QCOMPARE(destroyed.document.text(u"spmch"), QString());
