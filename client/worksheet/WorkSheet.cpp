@@ -733,8 +733,11 @@ void WorkSheet::save(bool staysOpen)
         return;
     if (!m_kind.headTable.isEmpty() && m_headRow.isEmpty() && hasTypedHead())
         storeHead();
+    const int row = m_lines.currentRow(); // where she goes on typing
     if (!m_kind.saves.isEmpty())
         staysOpen ? call(m_kind.saves) : callOnly(m_kind.saves);
+    if (row >= 0 && row < m_lines.count())
+        m_lines.moveTo(row);
     markStored();
     if (m_kind.afterSave)
         m_kind.afterSave(*this);
