@@ -77,18 +77,19 @@ void addFromStaff(TPublicInfo &list)
     });
 }
 
-// A record about somebody has his number, also when only the name was typed.
+// A record about somebody has his number, also when only the name was typed, or typed over that of a colleague.
 void giveStaffNumber(Session &session, Dataset &row)
 {
-    if (!row.text(u"ZhyCode").startsWith(u'{'))
-        return;
-    const Rows staff = session.database().run(
-        u"select ZhyCode from S_Info_ZhiYuan where ZhyName = :name and beactive = '是' limit 2"_s,
-        { { u"name"_s, row.text(u"ZhyName") } });
-    if (staff.count() != 1)
+    const bool isMissing = row.text(u"ZhyCode").startsWith(u'{');
+    const Rows staff = session.database().run(uR"(
+        select ZhyCode, exists (select from S_Info_ZhiYuan o where o.ZhyCode = :code and o.ZhyName <> :name) as isanothers
+        from S_Info_ZhiYuan where ZhyName = :name and beactive = '是' limit 2)"_s,
+        { { u"name"_s, row.text(u"ZhyName") }, { u"code"_s, row.text(u"ZhyCode") } });
+    if (staff.count() == 1 && (isMissing || staff.first().value(u"isanothers").toBool()))
+        row.set(u"ZhyCode", staff.first().text(u"ZhyCode"));
+    else if (isMissing)
         throw Refused(u"职员“%1”%2，请填写职员编号"_s.arg(
             row.text(u"ZhyName"), staff.isEmpty() ? u"不在职员资料里"_s : u"有同名的人"_s));
-    row.set(u"ZhyCode", staff.first().text(u"ZhyCode"));
 }
 
 void stampBranch(Session &session, Dataset &row)

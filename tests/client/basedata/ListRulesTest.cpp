@@ -245,6 +245,14 @@ private slots:
         QCOMPARE(list->rows().count(), 1);
         QVERIFY(!list->rows().text(u"ZhyName").isEmpty() && list->rows().text(u"RowGuid").size() == 38);
         QCOMPARE(list->rows().text(u"yishj") + list->rows().text(u"CreateUser"), u"是王丽华"_s);
+
+        const QString other
+            = value(u"select ZhyCode || ' ' || ZhyName from S_Info_ZhiYuan where beactive = '是' "
+                    "and ZhyCode <> '%1' and ZhyID <> 'admin' limit 1"_s.arg(list->rows().text(u"ZhyCode")));
+        list->rows().edit();
+        list->rows().set(u"ZhyName", other.section(u' ', 1));
+        list->rows().post();
+        QCOMPARE(list->rows().text(u"ZhyCode"), other.section(u' ', 0, 0)); // not that of whom it was about
     }
 
     void recordsAreChangedInTheList()
