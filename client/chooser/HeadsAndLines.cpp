@@ -173,6 +173,7 @@ void HeadsAndLines::run(const QString &command)
         settle();
         if (m_headRows.isEmpty())
             throw Refused(u"没有单据可以打印！"_s);
+        m_lineRows.setFilter({}); // its paper is whole
         report().preview(this);
     } else if (command == u"design") {
         settle();

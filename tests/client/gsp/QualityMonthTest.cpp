@@ -130,10 +130,9 @@ private slots:
         type(lines.text(u"zjm"));
         press(u"Return"_s);
         QVERIFY(lines.count() < 10);
-        press(u"Alt+R"_s);
-        QVERIFY(lines.count() > 10);
 
-        const Answer printed(u"打印预览"_s, [] {
+        const Answer printed(u"打印预览"_s, [&lines] {
+            QVERIFY(lines.count() > 10); // all of them
             picture(QApplication::activeModalWidget(), u"record-printed"_s);
             press(u"Alt+Q"_s);
         });
