@@ -28,6 +28,16 @@ struct Returned
     };
     QMap<QString, Goods> goods; // by article
     QString text; // for whoever allows it
+
+    // No more pieces than somebody has allowed, and none for more.
+    bool isWithin(const QMap<QString, Goods> &allowed) const
+    {
+        constexpr double rounding = 0.005;
+        return std::ranges::all_of(goods.asKeyValueRange(), [&](const auto &article) {
+            const Goods seen = allowed.value(article.first);
+            return article.second.pieces <= seen.pieces && article.second.price < seen.price + rounding;
+        });
+    }
 };
 
 inline const QString noReturn = QStringLiteral("口令验证失败你不可以退货!"); // however a quantity got below zero

@@ -39,6 +39,19 @@ static QString goneFrom(const Rows &slip, const Dataset &bill)
     return text;
 }
 
+// What the clerk has taken back, or a supervisor has allowed him to.
+static QMap<QString, Returned::Goods> takenBack(const Rows &slip)
+{
+    QMap<QString, Returned::Goods> back;
+    for (const Rows::Row line : slip)
+        if (const double pieces = -line.number(u"shl"); pieces > 0) {
+            Returned::Goods &same = back[line.text(u"spid")];
+            same.pieces += pieces;
+            same.price = std::max(same.price, line.number(u"dj"));
+        }
+    return back;
+}
+
 QString takeSlip(Session &session, const TillSettings &settings, const QString &slip, Counter &counter)
 {
     const Definition definition(session, slipProfile.type);
@@ -48,10 +61,15 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
         head.row().post();
         counter.warn(cardLost(card));
     }
-    BillLines lines(session, slipProfile, settings, definition, head, counter);
+    Counter here = counter;
+    here.mayReturn = [&counter, allowed = takenBack(goods)](
+                         const Returned &back) { return back.isWithin(allowed) || counter.mayReturn(back); };
+    BillLines lines(session, slipProfile, settings, definition, head, here);
     lines.open(goods);
     try {
         lines.settlePrices();
+    } catch (const Withdrawn &) { // what comes back would bring more by now
+        throw;
     } catch (const Refused &changed) {
         counter.warn(changed.text + goneFrom(goods, lines.rows()));
     }

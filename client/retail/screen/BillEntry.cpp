@@ -313,11 +313,7 @@ void BillScreen::focusLastQuantity()
 // Goods come back in the refund window. With a supervisor's leave a till takes them too: those that she has seen.
 bool BillScreen::mayReturn(const Returned &goods)
 {
-    const auto isNew = [this](const auto &article) {
-        const Returned::Goods seen = m_mayReturn.value(article.first);
-        return article.second.pieces > seen.pieces || article.second.price > seen.price;
-    };
-    if (std::ranges::none_of(goods.goods.asKeyValueRange(), isNew))
+    if (goods.isWithin(m_mayReturn))
         return true;
     if (!mayTakeBack(this, m_session, m_kind.function, goods.text))
         return false;

@@ -8,6 +8,7 @@
 #include "client/shell/GoodsScan.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
@@ -234,7 +235,8 @@ void TLs_huajia_jiesuan::settle()
 
     takeSettingsOfComputer(m_session, {}, m_settings);
     const QString slip = m_found.value(u"lshh").toString();
-    Counter counter{ .warn = [this](const QString &text) { tell(this, text); } };
+    Counter counter{ .warn = [this](const QString &text) { tell(this, text); },
+        .mayReturn = [this](const Returned &goods) { return mayTakeBack(this, m_session, slipFunction, goods.text); } };
     QString serial;
     try {
         serial = takeSlip(m_session, m_settings, slip, counter);

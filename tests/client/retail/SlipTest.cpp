@@ -466,6 +466,26 @@ private slots:
         QCOMPARE(value(u"select count(*) from tmp_pos_mxls_hj where shl = 7"_s), u"2"_s);
     }
 
+    // What the clerk has taken back stands on the slip; the rest costs what it does now.
+    void besideWhatCameBack()
+    {
+        clerk->mayAlso(u"20003"_s, u"Ls_pos_huajia813"_s);
+        turnTo(*station);
+        scan(u"01080001"_s);
+        type(u"01040011"_s);
+        press(u"Tab"_s);
+        type(u"-1"_s);
+        press(u"Return, Return"_s);
+        QCOMPARE(station->lines().totals().paid, 13.8 - 8.6);
+        handOver();
+        shop.database().run(u"update spkfk set lshj = 20 where spbh = '01080001'"_s);
+        find(u"5.2"_s);
+        press(u"Return"_s);
+        const Answer dearer(u"本单原为 5.20 元，现为 11.40 元"_s);
+        pay();
+        QCOMPARE(value(u"select sshje from retmast order by lshh desc limit 1"_s), u"11.4"_s);
+    }
+
     // After a power cut the clerk hears of the last slip while it still has to be paid.
     void interrupted()
     {
