@@ -20,20 +20,23 @@ qint64 listed(const Dataset &rows, const QString &article)
 }
 
 // What the till no longer sells so goes back to the shelf.
-void putBack(Till &till, Things &basket, const Dataset &rows)
+void putBack(Till &till, Things &basket, Things &bundled, const Dataset &rows)
 {
     const QString article = std::exchange(till.leftOut, {});
     if (article.isEmpty())
         return;
     if ((basket[article] = listed(rows, article)) == 0)
         basket.remove(article);
+    bundled[article] = std::min(bundled.value(article), basket.value(article));
     till.agreed.removeIf([&](const Agreed &each) { return each.article == article && !basket.contains(article); });
 }
+
+void putBack(Till &till) { putBack(till, till.basket, till.bundled, till.lines.rows()); }
 
 // As they are now. Whoever is told that they have changed looks again.
 void settlePrices(Till &till)
 {
-    const auto look = qScopeGuard([&] { putBack(till, till.basket, till.lines.rows()); });
+    const auto look = qScopeGuard([&] { putBack(till); });
     till.lines.settlePrices();
 }
 
@@ -79,7 +82,7 @@ bool scan(Shop &shop, Dice &dice)
     if (shop.world.signs(till.card).value(article).offer
         == Offer::OneYuanForEachSixty) // the till says how many are earned
         till.basket[article] = listed(till.lines.rows(), article);
-    putBack(till, till.basket, till.lines.rows());
+    putBack(till);
     if (const qint64 all = till.basket.value(article);
         tag.needsPrescription && all > 0 && all > till.prescription.goods.value(article))
         throw Difference{ u"%1 of %2 sold without a prescription"_s.arg(amount(all)).arg(article) };
@@ -126,7 +129,7 @@ bool takeOff(Shop &shop, Dice &dice)
         till.bundled[article] -= pieces;
     if ((till.basket[article] -= pieces) == 0)
         till.basket.remove(article);
-    putBack(till, till.basket, till.lines.rows());
+    putBack(till);
     const auto isHere = [&](const QString &article) { return till.basket.contains(article); };
     if (std::ranges::none_of(till.prescription.goods.keys(), isHere))
         till.prescription = {};
@@ -145,7 +148,7 @@ bool showCard(Shop &shop, Dice &dice)
     till.head.checkCard();
     till.lines.priceAnew(true);
     till.agreed.clear();
-    putBack(till, till.basket, till.lines.rows());
+    putBack(till);
     return true;
 }
 
@@ -238,7 +241,7 @@ bool comeBack(Shop &shop, Dice &dice)
     till.head.welcomeBack(head);
     till.lines.welcomeBack();
     till.take(aside);
-    putBack(till, till.basket, till.lines.rows());
+    putBack(till);
     shop.world.aside.removeIf([&](const PutAside &each) { return each.number == aside.number; });
     return true;
 }
@@ -446,7 +449,7 @@ bool changeSlip(Shop &shop, Dice &dice)
     station.head.welcomeBack(station.head.row().values());
     station.lines.welcomeBack();
     station.take(slip);
-    putBack(station, station.basket, station.lines.rows());
+    putBack(station);
     return true;
 }
 
@@ -459,7 +462,7 @@ bool paySlip(Shop &shop, Dice &dice)
     const QString slip
         = till.cashier.value(u"select lshh from tmp_pos_mast_hj where xiaoph = '%1'"_s.arg(goods.number));
     PayableBill bill(till.database, takeSlip(till.session, till.settings, slip, till.counter));
-    putBack(till, goods.basket, bill.lines);
+    putBack(till, goods.basket, goods.bundled, bill.lines);
     collect(shop, till, bill, goods, dice);
     return true;
 }
