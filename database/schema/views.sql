@@ -48,6 +48,10 @@ left join spkfjc f on f.spid = b.spid;
 create or replace view stock_left as
 select * from batches_left where booked <> 0 or GuidPiCi in (select m.GuidPiCi from pos_mxls m);
 
+-- What can be sold of an article: more has to be ordered when the rest has expired, is locked or rejected.
+create or replace view sellable_stock as
+select b.spid, sum(b.shl) as kcshl from stock_left b where b.here and b.state = '合格' group by b.spid;
+
 -- What there was of all goods at each closing, what came and went before it: closed_stock leaves out what hadn't moved.
 create or replace view stock_at_closing as
 select j.jzhh, c.hw, c.spid, c.bqysh - (c.bqrsh - c.cksl) * m.moved as shqjzhshl,

@@ -25,6 +25,6 @@ begin
            g.kcxx, g.kcsx,
            quote_goods.bhshl, quote_goods.beizhu, coalesce(nullif(quote_goods.dwmch, ''), supplier.dwmch, ''),
            coalesce(nullif(quote_goods.zhjhdanwbh, ''), supplier.danwbh, ''), '1未订货'
-    from spkfk g left join sellable_stock(quote_goods.spid) f on true where g.spid = quote_goods.spid;
+    from spkfk g left join sellable_stock f on f.spid = g.spid where g.spid = quote_goods.spid;
     return false;
 end $$;

@@ -15,7 +15,7 @@ begin
            coalesce(round(n.missing / nullif(g.zhongbaozhuang, 0), 2), 0),
            round(n.missing * g.hshjj, 2)
     from spkfk g join ordered_goods using (spid)
-    left join sellable_stock() f on f.spid = g.spid
+    left join sellable_stock f on f.spid = g.spid
     cross join lateral (select g.kcsx - greatest(coalesce(f.kcshl, 0), 0) as missing) n
     where n.missing > 0
       and (coalesce(SPSmart_ImportStockOutGoodsBy_jwh.jwhCode, '') = ''

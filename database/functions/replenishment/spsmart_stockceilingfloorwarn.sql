@@ -15,7 +15,7 @@ begin
             day_in(0));
     with listed as materialized (
         select g.*, coalesce(f.kcshl, 0) as held
-        from spkfk g join ordered_goods using (spid) left join sellable_stock() f on f.spid = g.spid
+        from spkfk g join ordered_goods using (spid) left join sellable_stock f on f.spid = g.spid
         where coalesce(f.kcshl, 0) < g.kcxx or g.kcsx > 0 and f.kcshl > g.kcsx),
     sales as (
         select l.spid, sum(l.chkshl) as sold from splsk l
