@@ -302,29 +302,28 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
 
 bool LineEntry::beginScanned(const QString &goods, const QString &batch)
 {
-    const auto [scheme, rows] = find(m_document.definition().line(u"spbh"_s).text(u"onexitfunc"), goods, noText);
     const auto isScanned = [&](const QVariant &code, const QVariant &number) {
         return isSame(code, goods) && (batch.isEmpty() || isSame(number, batch));
     };
+    const auto goToBrought = [&](const std::function<bool(int row)> &suits) { // by another paper
+        for (int row = 0; row < m_lines.count(); ++row)
+            if (!m_lines.textAt(row, u"xgdjbh").isEmpty() && suits(row)
+                && isScanned(m_lines.textAt(row, u"spbh"), m_lines.textAt(row, u"pihao"))) {
+                m_lines.moveTo(row);
+                return true;
+            }
+        return false;
+    };
+    if (goToBrought([this](int row) {
+            return m_lines.valueAt(row, u"Scan_shl").toDouble() < m_lines.valueAt(row, u"shl").toDouble();
+        }))
+        return true;
+    const auto [scheme, rows] = find(m_document.definition().line(u"spbh"_s).text(u"onexitfunc"), goods, noText);
     QStringList purchases{ QString() };
     for (const Rows::Row row : rows)
         purchases += row.text(u"xgRowGuid");
-    int complete = -1;
-    for (int row = 0; row < m_lines.count(); ++row) {
-        if (m_lines.textAt(row, u"xgdjbh").isEmpty()
-            || !isScanned(m_lines.textAt(row, u"spbh"), m_lines.textAt(row, u"pihao")))
-            continue;
-        if (m_lines.valueAt(row, u"Scan_shl").toDouble() < m_lines.valueAt(row, u"shl").toDouble()) {
-            m_lines.moveTo(row);
-            return true;
-        }
-        if (!purchases.contains(m_lines.textAt(row, u"xgRowGuid")))
-            complete = row; // its paper says how many there are
-    }
-    if (complete >= 0) {
-        m_lines.moveTo(complete);
-        return true;
-    }
+    if (goToBrought([&](int row) { return !purchases.contains(m_lines.textAt(row, u"xgRowGuid")); }))
+        return true; // that one says how many there are
     const auto isMeant = [&](const Values &row) {
         return isScanned(row.value(u"spbh"), row.value(u"pihao"))
             && row.value(row.contains(u"yshl") ? u"yshl" : u"kcshl").toDouble() > taken(keysOf(row));

@@ -225,6 +225,11 @@ private slots:
         scan(sale, { udi, udi });
         QCOMPARE(counted(sale.document.lines()), u"2/2 26042 2098-12-31"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, scan(sale, { udi }));
+        trade(u"221"_s, {}); // the last piece that was sold
+        KeyedDocument last(session, u"223"_s);
+        last.command(u"dj_tiqu_TQ_XSK"_s);
+        scan(last, { udi });
+        QCOMPARE(counted(last.document.lines()), u"1/1 26042 2098-12-31"_s);
     }
 
     // The pieces that go back are known from the note to the books, by way of the check.
