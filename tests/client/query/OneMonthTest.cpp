@@ -70,6 +70,14 @@ private slots:
             QCOMPARE(sum(businessReport(report), 0, u"xshe"_s), sold);
     }
 
+    void aWholeNameMeansOnePerson()
+    {
+        const auto sold = [this] { return defined(u"XS_MX"_s, 0, u"hsje"_s, { { u"ywy"_s, u"周"_s } }); };
+        QVERIFY(sold() != 0); // by 周凯
+        shop.database().run(u"insert into S_Info_ZhiYuan (ZhyID, ZhyName) values ('ZHOU', '周')"_s);
+        QCOMPARE(sold(), 0.0);
+    }
+
     // Whatever has corrected it since.
     void costsAreTheSame()
     {
