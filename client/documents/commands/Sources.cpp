@@ -15,13 +15,17 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Stored statements also know the document: :djbs :djlx :dwbh and :hz.box. Who has written a wrong one sees which.
+// Stored statements also know the document: :djbs :djlx :dwbh, and :hz.box or :hz.switch. Who has written a wrong one
+// sees which.
 RowReader rowsFor(OpenDocument &document, const QString &statement)
 {
     return [&document, statement](const Values &known) {
         try {
             return StatementValues(document.session())
-                .withFields(u"hz"_s, [&](const QString &box) { return document.text(box); })
+                .withFields(u"hz"_s,
+                    [&](const QString &box) {
+                        return document.head().has(box) ? document.text(box) : document.definition().switchValue(box);
+                    })
                 .with([&](const QString &name) {
                     return known.contains(name) ? std::optional(known.value(name).toString().trimmed()) : std::nullopt;
                 })

@@ -416,6 +416,11 @@ private slots:
         command(review, u"审核通过"_s);
         QCOMPARE(state(), u"是 否 陆子安"_s);
         QCOMPARE(review.left().dataset()->count(), 1);
+        run(u"update dj_gsetup set shurz = '是' where shezhibs = 'TIQSHKPD' and djlx = '111'"_s);
+        KeyedDocument arrival(session, u"111"_s); // the other one waits for its review
+        arrival.command(u"dj_tiqu_TQ_JHF"_s);
+        QCOMPARE(arrival.document.lines().text(u"xgdjbh"), number);
+        arrival.document.discard();
         review.right().tickAll();
         command(review, u"撤消审核"_s);
         QCOMPARE(state(), u"否 否 陆子安"_s);
