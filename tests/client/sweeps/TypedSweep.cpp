@@ -483,9 +483,13 @@ class TypedSweep : public QObject, Walk
             = m_typist->marks.contains(before) && (qHash(way()) + qEnvironmentVariableIntValue("SEED")) % 2 == 1;
         for (const QString &mark : marksIn(saved.content))
             if (stored(saved.since, { hers }).isEmpty() && (mark == before) == meets)
-                shop->database().run(u"select retype(:since, :old, :new, :others)"_s,
-                    { { u"since"_s, saved.since }, { u"old"_s, mark }, { u"new"_s, hers },
-                        { u"others"_s, othersThan(In::Books) } });
+                try {
+                    shop->database().run(u"select retype(:since, :old, :new, :others)"_s,
+                        { { u"since"_s, saved.since }, { u"old"_s, mark }, { u"new"_s, hers },
+                            { u"others"_s, othersThan(In::Books) } });
+                } catch (const Refused &) {
+                    continue; // she can't change that either
+                }
         if (stored(saved.since, { hers }).isEmpty())
             return;
         m_typist->heard.clear();
