@@ -906,7 +906,7 @@ void Dataset::enter(QStringView name, const QVariant &typed)
     std::optional<QVariant> taken = typed;
     if (isNumber && !onScanned) {
         const QString number = QString::fromLatin1(cellText(kind, typed));
-        if (!number.isEmpty())
+        if (!typed.isNull())
             taken = number; // hooks reckon with it
         if (!number.isEmpty() && d->writes()
             && !isSame(kind, number.toLatin1(), text(name).toUtf8())) // what is there may stay
