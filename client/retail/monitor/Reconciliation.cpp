@@ -150,7 +150,7 @@ void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings
     if (!isAgain)
         tell(at,
             u"开始打印收款对账单"_s
-                + (last.isEmpty() ? QString()
+                + (last.isEmpty() ? u"。这是第一张，以前的收款都在内"_s
                                   : u"，从上次对账 %1 %2 起"_s.arg(words(u"start_rq"_s), words(u"start_time"_s))),
             Sign::Info);
     const QString folder = folderOfTemplates();
