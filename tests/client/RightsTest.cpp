@@ -7,6 +7,7 @@
 #include "client/query/GoodsLedger.h"
 #include "client/query/QueryWindow.h"
 #include "client/retail/clinic/ClinicWindow.h"
+#include "client/retail/redisplay/RetailRedisplay.h"
 #include "client/retail/refunds/Refunds.h"
 #include "client/retail/slips/SlipStation.h"
 #include "client/shell/GridRows.h"
@@ -128,6 +129,13 @@ private slots:
         press(u"Return"_s);
         payCash();
         till.reset();
+        {
+            Tcaxun_recur_ls bill(session, value(u"select lshh from sold_bills order by lshh desc limit 1"_s));
+            bill.show();
+            QVERIFY(QTest::qWaitForWindowActive(&bill));
+            const Answer begins(u"开始打印小票"_s), refused(u"您没有“重复打印最后一张小票”的权限"_s);
+            press(u"Alt+P"_s);
+        }
         TFrmLs_pos_refund window(session);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));

@@ -5,6 +5,7 @@
 #include "client/retail/checkout/PrintPrompt.h"
 #include "client/shell/CashDrawer.h"
 #include "client/shell/Report.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;
@@ -65,7 +66,22 @@ void Receipts::print(const SoldBill &bill, bool wantsBatch)
     printLastReceipt(m_settings);
 }
 
-void Receipts::printAgain(SoldBill bill, bool wantsBatch)
+QString Receipts::screen() const { return m_type == slipProfile.type ? u"Ls_pos_huajia813"_s : u"Ls_Pos"_s; }
+
+void Receipts::checkMayPrintAgain() const
+{
+    if (!m_session.mayDo(screen(), u"20008"_s))
+        throw Refused(u"对不起，您没有“重复打印最后一张小票”的权限!"_s);
+}
+
+void Receipts::printAgain(const SoldBill &bill, bool wantsBatch)
+{
+    if (hasInMenu(m_session, screen()))
+        checkMayPrintAgain();
+    printCopy(bill, wantsBatch);
+}
+
+void Receipts::printCopy(SoldBill bill, bool wantsBatch)
 {
     bill.copied = m_session.now().toString(u"yyyy-MM-dd hh:mm"_s);
     print(bill, wantsBatch);
@@ -75,16 +91,14 @@ void Receipts::printLast() { printNumbered({}, {}); }
 
 void Receipts::printNumbered(const QString &digits, const QString &day)
 {
-    const QString screen = m_type == slipProfile.type ? u"Ls_pos_huajia813"_s : u"Ls_Pos"_s;
-    if (!m_session.mayDo(screen, u"20008"_s))
-        throw Refused(u"对不起，您没有“重复打印最后一张小票”的权限!"_s);
+    checkMayPrintAgain();
     const SoldBill bill
         = digits.isEmpty() ? lastBill(m_session, m_settings, m_type) : billNumbered(m_session, digits, day);
     if (bill.head.isEmpty())
         throw Refused(digits.isEmpty() ? u"本款台还没有收过款，没有小票可以打印。"_s
                                        : u"%1 没有小票号以 %2 结尾的小票，请检查日期和号码。"_s.arg(day, digits));
     const bool hasDoses = bill.head.first().number(u"copys") > 1;
-    printAgain(bill, hasDoses && (m_settings.printsByTemplate || m_settings.printsHerbsInBatch)); // as at first
+    printCopy(bill, hasDoses && (m_settings.printsByTemplate || m_settings.printsHerbsInBatch)); // as at first
 }
 
 // An open bill has no number yet, and a barcode needs one.

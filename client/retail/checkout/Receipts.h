@@ -18,13 +18,17 @@ public:
     // Once more, and the paper says so.
     void printLast();
     void printNumbered(const QString &digits, const QString &day); // the one whose 小票号 ends so; none: the last one
-    void printAgain(SoldBill bill, bool wantsBatch = false); // only herbs make one
+    // From anywhere: who has no till needs no right to it. Only herbs make a batch.
+    void printAgain(const SoldBill &bill, bool wantsBatch = false);
 
     void design(const SoldBill &bill, bool inBatch = false);
     void openDrawer();
 
 private:
     void print(const SoldBill &bill, bool wantsBatch);
+    void printCopy(SoldBill bill, bool wantsBatch);
+    QString screen() const; // where its bills are made
+    void checkMayPrintAgain() const;
 
     QWidget *m_at;
     Session &m_session;
