@@ -5,6 +5,8 @@ create table if not exists DAT_DanWei_yfk (
     yfklx text default '',
     jsfsbh text default '',
     yfkczje amount default 0,
+    zhy text default '',
+    zph text default '',
     beizhu text default '',
     username text default '',
     CreateDateTime timestamp(0) default localtimestamp

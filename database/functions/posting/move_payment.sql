@@ -9,7 +9,7 @@ begin
     select * into account from zhbuzl z where z.jsfsid = book;
     if account.kind = 'prepaid' then
         perform move_prepaid(case owed when 'yshye' then '销售预付款' else '采购预付款' end, djbh, dwbh, -amount, account.jsfsbh,
-                             beizhu => beizhu);
+                             beizhu => beizhu, zhy => zhy, zph => zph);
     elsif owed = 'yshye' then
         perform move_money(account.jsfsid, djbh, amount, 0, dwbh, zhy, zph => zph, beizhu => beizhu);
     else

@@ -2,7 +2,8 @@
 -- The balance never falls below nothing.
 create or replace function move_prepaid(yfklx text, djbh text, dwbh text, amount numeric, jsfsbh text,
                                         username text default '', beizhu text default '',
-                                        call_id text default '') returns void
+                                        call_id text default '', zhy text default '',
+                                        zph text default '') returns void
 language plpgsql as $$
 declare
     partner mchk;
@@ -22,7 +23,7 @@ begin
         perform refuse(5, format('单位“%s”的%s只有 %s 元，不够冲减 %s 元', partner.dwmch, yfklx, as_money(balance - amount),
                                  as_money(-amount)));
     end if;
-    insert into DAT_DanWei_yfk as y (djbh, call_id, dwbh, yfklx, jsfsbh, yfkczje, beizhu, username)
-    values (djbh, call_id, dwbh, yfklx, jsfsbh, amount, beizhu, username)
+    insert into DAT_DanWei_yfk as y (djbh, call_id, dwbh, yfklx, jsfsbh, yfkczje, zhy, zph, beizhu, username)
+    values (djbh, call_id, dwbh, yfklx, jsfsbh, amount, zhy, zph, beizhu, username)
     on conflict on constraint dat_danwei_yfk_pkey do update set yfkczje = y.yfkczje + excluded.yfkczje;
 end $$;
