@@ -34,15 +34,27 @@ bool isOnPiece(const QString &label, const QString &code)
     return found >= 0 && (rest.isEmpty() || rest.startsWith(u'('));
 }
 
+// Where the first such piece stands among those of a line, or -1.
+qsizetype pieceWith(const QString &code, const Dataset &line, qsizetype from = 0)
+{
+    const QStringList labels = line.text(u"spbsm").split(u',', Qt::SkipEmptyParts);
+    for (qsizetype at = from; at < labels.size(); ++at)
+        if (isOnPiece(labels.at(at), code))
+            return at;
+    return -1;
+}
+
 } // namespace
 
 qsizetype awaitedCode(const Dataset &line, const QString &code)
 {
-    const QStringList codes = line.text(u"spbsm").split(u',', Qt::SkipEmptyParts);
-    for (qsizetype at = line.integer(u"Scan_shl"); at < codes.size(); ++at)
-        if (isOnPiece(codes[at], code))
-            return at;
-    return -1;
+    return pieceWith(code, line, line.integer(u"Scan_shl"));
+}
+
+bool isCounted(const Dataset &line, const QString &code)
+{
+    const qsizetype found = pieceWith(code, line);
+    return found >= 0 && found < line.integer(u"Scan_shl");
 }
 
 void countPiece(Dataset &line, const QString &code)
@@ -229,10 +241,7 @@ bool DeviceScan::findAgain(const QString &scanned)
 void DeviceScan::askAboutRepetition(const QString &scanned, bool isSerial, bool yesIsDefault)
 {
     bool isThere = false;
-    m_lines.eachRow([&] {
-        for (const QString &label : m_lines.text(u"spbsm").split(u','))
-            isThere |= isOnPiece(label, scanned);
-    });
+    m_lines.eachRow([&] { isThere = isThere || pieceWith(scanned, m_lines) >= 0; });
     if (isSerial && isThere
         && m_clerk.ask(
                u"此UDI码已扫描,确定要重复扫描吗？"_s, { .buttons = Question::OkCancel, .yesIsDefault = yesIsDefault })

@@ -40,4 +40,5 @@ private:
 // The codes of a line begin with those of the pieces that were counted on this document. Behind them stand those that
 // came along and wait to be scanned: where this one does, or -1.
 qsizetype awaitedCode(const Dataset &line, const QString &code);
+bool isCounted(const Dataset &line, const QString &code);
 void countPiece(Dataset &line, const QString &code);

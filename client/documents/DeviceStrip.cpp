@@ -155,8 +155,7 @@ private:
         if (code.isEmpty())
             return;
         const double counted = m_lines.number(u"Scan_shl"), quantity = m_lines.number(u"shl");
-        const QString scanned = counted > 0 ? codes.section(u',', 0, int(counted) - 1) : QString();
-        if (!isAwaited && scanned.contains(code, Qt::CaseInsensitive))
+        if (!isAwaited && isCounted(m_lines, code))
             throw Refused(u"此商品编码已录入,请更换！"_s);
         if (counted >= quantity)
             throw Refused(u"此商品--<%1>--扫码数量大于单据数量:%2,请停止扫码！"_s.arg(

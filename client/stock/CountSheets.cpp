@@ -437,7 +437,7 @@ void postPortions(WorkSheet &sheet, const std::function<int()> &next)
 
 QString switchedOff(WorkSheet &sheet, const QString &table, const QString &column)
 {
-    const QString off = u"select string_agg(distinct spmch, '、') as names from %1 "
-                        "where djbh = :djbh and %2 = '是' and spid not in (select spid from usable_goods)"_s;
+    const QString off = u"select string_agg(distinct spmch, '、') as names from %1 m where djbh = :djbh and %2 = '是' "
+                        "and not exists (select from usable_goods u where u.spid = m.spid)"_s;
     return sheet.session().database().run(off.arg(table, column), sheet.known()).first().text(u"names");
 }

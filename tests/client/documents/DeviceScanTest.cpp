@@ -332,7 +332,7 @@ private slots:
             }
             picture(QApplication::activeModalWidget(), u"devices-count"_s);
             const Answer done(u"数量校对完成,请停止扫码！"_s);
-            type(u"S3"_s);
+            type(u"S"_s); // another piece, though S2 begins like it
             press(u"Return"_s);
             QCOMPARE(lines.number(u"Scan_shl"), 3.0);
             QApplication::activeModalWidget()->close();
