@@ -143,9 +143,11 @@ QWidget *TInfo_shpchlsz::makeBottom()
     row->addWidget(m_wanted);
     row->addWidget(makeButton(u"设置网格宽度"_s, this, [this] { storeLayout(*m_grid, m_session, pairColumns); }));
     row->addWidget(makeButton(u"手动拆零"_s, this, [this] { openPack(); }));
-    row->addStretch();
-    row->addWidget(look::makeLabel(
-        u"说明：手动拆零就是当零散商品库存小于等于零时，手动拆一盒整的，零散商品库存增加"_s, look::Text::Note));
+    row->addSpacing(look::fieldGap);
+    QLabel *const note = look::makeLabel(
+        u"说明：手动拆零就是当零散商品库存小于等于零时，手动拆一盒整的，零散商品库存增加"_s, look::Text::Note);
+    note->setWordWrap(true);
+    row->addWidget(note, 1);
     return line;
 }
 
