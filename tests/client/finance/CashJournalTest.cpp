@@ -1,5 +1,6 @@
 #include "client/finance/CashJournal.h"
 #include "client/finance/Finance.h"
+#include "client/query/QueryWindow.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/worksheet/OpenSheets.h"
 
@@ -57,13 +58,17 @@ private slots:
             {
                 const Answer today(u"当日流水帐明细查询"_s, [] {
                     QWidget *const query = QApplication::activeModalWidget();
-                    const auto sum = [query] {
-                        for (const QLabel *const label : query->findChildren<QLabel *>())
-                            if (label->text().contains(u"100.46"_s))
-                                return true;
-                        return false;
+                    const auto isRead = [query] {
+                        const QList<QWidget *> parts = query->findChildren<QWidget *>();
+                        return std::ranges::none_of(parts, [](const QWidget *each) {
+                            const auto *const window = dynamic_cast<const QueryWindow *>(each);
+                            return window && window->isBusy();
+                        });
                     };
-                    QTRY_VERIFY(sum());
+                    QTRY_VERIFY(isRead()); // or Esc only stops it
+                    const QList<QLabel *> labels = query->findChildren<QLabel *>();
+                    QVERIFY(std::ranges::any_of(
+                        labels, [](const QLabel *label) { return label->text().contains(u"100.46"_s); }));
                     picture(query, u"cash-today"_s);
                     press(u"Escape"_s);
                 });
