@@ -49,9 +49,10 @@ DocumentView::DocumentView(Session &session, const QString &type)
 
 void DocumentView::show(const QString &number)
 {
-    m_head = m_saved.head(number);
-    if (m_head.isEmpty())
+    const Values head = m_saved.head(number);
+    if (head.isEmpty())
         throw Refused(u"没有找到单据"_s + number);
+    m_head = head;
     m_boxes->setValues(m_head);
     m_reversals = m_session.database().run(
         u"select chonghdjbh, chonghRowGuid from ywmxk where djbh = :djbh and chonghdjbh <> '' order by dj_sn"_s,
