@@ -182,12 +182,15 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
 void TFrmPermissionList_gnbh_CaoZuo::showOperations()
 {
     m_operations->clear();
-    m_shown = m_functions.text(u"gnbh");
+    m_given.clear();
+    m_shown.clear(); // without an answer nothing is shown, and nothing taken away
+    const QString function = m_functions.text(u"gnbh");
     const Rows rows = m_session.database().run(uR"(
         select c.CaoZuoID, c.CaoZuoName, exists (
             select from S_PermissionList_gnbh_CaoZuo p where (p.qxID, p.gnbh, p.CaoZuoID) = (:group, f.gnbh, c.CaoZuoID)) as granted
         from S_Info_gnbhVSCaoZuo f join S_Info_CaoZuo c using (CaoZuoID) where f.gnbh = :function order by CaoZuoCode)"_s,
-        { { u"group"_s, m_group }, { u"function"_s, m_shown } });
+        { { u"group"_s, m_group }, { u"function"_s, function } });
+    m_shown = function;
     QSet<QString> granted;
     for (const Rows::Row row : rows)
         if (row.value(u"granted").toBool())

@@ -339,6 +339,14 @@ private slots:
             expected += isGiven ? -1 : 1;
             press(u"Down"_s);
         }
+        press(u"Down"_s); // both tills have the same operations
+        one(u"alter table S_Info_CaoZuo rename to away"_s); // what nobody could see stays as it is
+        {
+            const Answer unanswered(QString(), u"Escape"_s);
+            press(u"Down"_s);
+        }
+        one(u"alter table away rename to S_Info_CaoZuo"_s);
+        press(u"Up"_s);
         {
             const Answer lost(u"还没有保存"_s, u"Escape"_s);
             press(u"Escape"_s);
