@@ -74,24 +74,18 @@ RowSource rowsOf(const Grid &grid)
     return rows;
 }
 
-void collectTyped(const Grid &grid)
-{
-    if (Dataset *const data = grid.dataset())
-        emit data->collect();
-}
-
 void exportGrid(const Session &session, Grid &grid, const QString &name, const QString &function)
 {
     if (isForPaperOnly(&grid) || !mayExport(session, function))
         throw Refused(u"您没有导出数据的权限!"_s);
-    collectTyped(grid);
+    const RowSource rows = rowsOf(grid); // a wrong cell is told of before the name of the file is asked for
     const std::optional<ExportFile> file = askForExportFile(&grid, name);
     if (!file)
         return;
     {
         Progress progress(&grid, u"正在导出数据..."_s, Progress::CanCancel);
         exportRows(
-            file->name, file->format, rowsOf(grid).listed(), QFileInfo(file->name).completeBaseName(),
+            file->name, file->format, rows.listed(), QFileInfo(file->name).completeBaseName(),
             [&](int done, int of) { progress.step(done, of); }, grid.property("shop").toString());
     }
     session.log(name, u"导出 %1 行: %2"_s.arg(grid.dataset()->count()).arg(file->name));

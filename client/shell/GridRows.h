@@ -6,10 +6,9 @@ class Grid;
 class Session;
 
 // The rows of a grid for reports and exports, in the order and with the titles, formats and sums that it shows; behind
-// them, hidden, the other columns that its rows have. They are read when something is printed.
+// them, hidden, the other columns that its rows have. What is still being typed is taken, or refused, at once; the rows
+// are read when something is printed.
 RowSource rowsOf(const Grid &grid);
-
-void collectTyped(const Grid &grid); // papers and files have it, too
 
 // Lets the user write what the grid shows into a file: Excel, HTML, XML, text, CSV or PDF. Refuses who may not export
 // that function, see mayExport().

@@ -43,10 +43,10 @@ Report::Report(Session &session, const ReportFolder &templates)
 
 void Report::addRows(const QString &name, const Grid &grid, const QString &title, const QString &note)
 {
-    collectTyped(grid);
+    const RowSource rows = rowsOf(grid);
     QStringList notes{ note, grid.remark() };
     notes.removeAll(QString());
-    data.sources += { name, title, rowsOf(grid), notes.join(u"　"_s) };
+    data.sources += { name, title, rows, notes.join(u"　"_s) };
 }
 
 bool Report::preview(QWidget *at)
