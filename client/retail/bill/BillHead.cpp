@@ -302,16 +302,21 @@ bool BillHead::isPrescribed(const QString &article, double quantity)
     return isNamed();
 }
 
+bool BillHead::blocksOthers() const
+{
+    return m_settings.blocksPrescription || (m_isCase && m_prescription == m_row.text(u"chfdjbh"));
+}
+
 Query BillHead::prescribedIn(const QString &number) const
 {
     return { uR"(
         select spid, sum(shl) as shl, '否' as is_case from GSP_ChuFang_mx where djbh = :number group by spid
         union all select spid, sum(shl), '是' from tmp_pos_mxls
-        where lshh = :lshh and :blocks = '是' and is_prescribed(:number, '', 0) group by spid
+        where lshh = :lshh and :keeps = '是' and is_prescribed(:number, '', 0) group by spid
         union all select '', 0, '否'
-        where :blocks = '否' and not exists (select from GSP_ChuFang_hz where djbh = :number))"_s,
+        where :keeps = '否' and not exists (select from GSP_ChuFang_hz where djbh = :number))"_s,
         { { u"number"_s, number }, { u"lshh"_s, serial() },
-            { u"blocks"_s, m_settings.blocksPrescription ? u"是"_s : u"否"_s } } };
+            { u"keeps"_s, m_settings.keepsToCase ? u"是"_s : u"否"_s } } };
 }
 
 void BillHead::hearPrescribed(const QString &number, const Rows &goods)

@@ -46,9 +46,10 @@ public:
     void keep(); // what the fields say
     void store(); // and what is only known at the end
 
-    // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides; a till
-    // then sells what has come from there.
+    // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides;
+    // elsewhere it allows what has come from there.
     bool isPrescribed(const QString &article, double quantity);
+    bool blocksOthers() const; // or only warns of them
     void freePrescription(); // when nothing of it is on the bill any more
     void dropPrescription(); // and with it what its doctor's patients pay for herbs
 

@@ -49,7 +49,7 @@ bool BillLines::isSoldInParts(int row)
 void BillLines::checkPrescription(int row)
 {
     const QString article = m_rows.textAt(row, u"spid"), number = m_head.row().text(u"chfdjbh");
-    if (!m_settings.blocksPrescription || !isOnPrescription(article) || m_head.isPrescribed(article, inBill(row)))
+    if (!m_head.blocksOthers() || !isOnPrescription(article) || m_head.isPrescribed(article, inBill(row)))
         return;
     refuseQuantity(
         (m_head.isPrescribed(article, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
@@ -92,7 +92,7 @@ bool BillLines::takeFound(const QString &field, const QString &typed, const Foun
     if (chosen->contains(u"isno_pchfxs") && !isBatch)
         m_onPrescription[chosen->value(u"spid").toString()] = needsPrescription;
     if (needsPrescription && !m_head.isPrescribed(chosen->value(u"spid").toString(), 0)) {
-        if (m_settings.blocksPrescription)
+        if (m_head.blocksOthers())
             withdraw(onPrescription, nameOf(*chosen));
         m_counter.warn(prescribedOnly + nameOf(*chosen));
     }

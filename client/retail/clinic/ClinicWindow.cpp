@@ -34,6 +34,7 @@ constexpr int patientWidth = 336, leastPatientWidth = 280;
 BillScreenKind prescriptions()
 {
     BillScreenKind kind = slipScreen(u"Ls_pos_huajia813"_s);
+    kind.profile.prescribes = true;
     kind.keys = { u"act_ZhengDanZheKou"_s, u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"act_Delete_one_mxsp"_s };
     kind.hidden = { u"cardcode"_s, u"cardname"_s, u"jifen"_s, u"spbh"_s, u"pihao"_s, u"cxtype"_s };
     kind.results = {};
@@ -436,6 +437,7 @@ Rows TFrmClinicDiagnose::storeCase()
     const Rows answer = m_session.database().callDeclared(u"SPClinic_CasesSave"_s, written);
     m_case->fields().setStored();
     m_owner = patient().text(u"CardCode");
+    m_history.refresh();
     return answer;
 }
 

@@ -63,6 +63,7 @@ private slots:
             const Answer kept(u"保存成功"_s);
             press(u"Ctrl+S"_s);
         }
+        QCOMPARE(clinic->findChild<Grid *>(u"cases"_s)->dataset()->count(), 1);
         const QString first = value(u"select chfdjbh from tmp_pos_mast_hj"_s),
                       stored = u"select CardCode || ' ' || ZhuSu || ' ' || TiWen from Clinic_PatientcaseHistory_Master "
                                "where chfdjbh %1 '"_s
@@ -334,19 +335,33 @@ private slots:
         QCOMPARE(value(cases), u", 6WWW00001 6WWW00001 t, 6WWW00002 6WWW00002 t"_s);
         clinic.reset();
 
-        open(); // the till sells what she has prescribed, and no more
-        {
-            const Answer sure(u"确定要修改零售划价单"_s, u"O"_s), list(u"零售划价单提取"_s);
-            press(u"F9"_s);
-        }
-        {
-            const Answer tooMany(u"没有开这么多"_s);
-            scan(u"01010001"_s);
-        }
-        {
+        const auto addMore = [this] { // others sell what she has prescribed, and no more
+            {
+                const Answer sure(u"确定要修改零售划价单"_s, u"O"_s), list(u"零售划价单提取"_s);
+                press(u"F9"_s);
+            }
+            {
+                const Answer tooMany(u"没有开这么多"_s);
+                scan(u"01010001"_s);
+            }
             const Answer another(u"此处方药必须凭医师处方购买"_s);
             scan(u"01010003"_s);
+        };
+        {
+            TLs_pos_huajia station(session, ModuleCall{});
+            station.show();
+            QVERIFY(QTest::qWaitForWindowActive(&station));
+            station.setFocus();
+            addMore();
+            QCOMPARE(station.lines().totals().count, 1);
+            station.giveUpGoods();
+            const Answer warned(u"处方药"_s); // the cashier asks for the prescription
+            scan(u"01010003"_s);
+            QCOMPARE(station.lines().totals().count, 1);
+            station.giveUpGoods();
         }
+        open();
+        addMore();
         {
             const Answer sure(u"确定要删除"_s, u"Y"_s);
             press(u"Up, Ctrl+Del"_s);
