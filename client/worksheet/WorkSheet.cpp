@@ -9,6 +9,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/WhatNext.h"
 #include "client/shell/text/Pieces.h"
+#include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Soon.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -121,6 +122,7 @@ void WorkSheet::makeHead()
             lookup->setRows(each->titles, rows());
             lookup->rowsWanted = rows;
         } else if (auto *const choice = dynamic_cast<ChoiceField *>(field)) {
+            choice->mnemonicOf = GetPinyinInitials;
             choice->valuesWanted = [rows] {
                 QStringList values;
                 for (const QStringList &row : rows())

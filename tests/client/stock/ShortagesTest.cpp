@@ -135,8 +135,8 @@ private slots:
     {
         {
             const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
-            type(u"采购部"_s);
-            press(u"Alt+A"_s);
+            type(u"cgb"_s); // its mnemonic
+            press(u"Return, Alt+A"_s);
             typeLine(u"20"_s);
         }
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
