@@ -323,6 +323,12 @@ bool Tdj_design_frm::leaveCell(const QString &column)
         return true; // without goods there is nothing to go on with
     if (column == u"shl" && !lines.isEmpty() && lines.number(column) == 0 && !lines.has(u"jshshl"))
         return true; // who has pressed Enter for a list that didn't open would type the quantity into the price
+    if (m_lineEntry.lacksBatch()) {
+        m_grid->setCurrentField(u"pihao"_s);
+        lines.enter(u"pihao"_s, QString()); // opens the list where there is one
+        if (m_lineEntry.lacksBatch())
+            return true;
+    }
     const QString next = m_definition.line(column).text(u"nextfldname");
     if (!lines.isEmpty() && next.isEmpty())
         return false;

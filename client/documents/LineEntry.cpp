@@ -7,6 +7,7 @@
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/data/IniFile.h"
 #include "platform/data/Rounding.h"
 
 #include <QScopedValueRollback>
@@ -205,6 +206,13 @@ bool LineEntry::lacksPartner() const
             : m_kind.sells()   ? u"请先选择购货单位,再填写商品!"_s
                                : u"请先选择门店,再选择商品!"_s);
     return true;
+}
+
+bool LineEntry::lacksBatch() const
+{
+    return m_lines.has(u"pihao") && !m_lines.text(u"spid").isEmpty() && m_lines.text(u"pihao").isEmpty()
+        && m_document.definition().line(u"pihao"_s).text(u"canedit") == u"Y" && m_document.reversed.isEmpty()
+        && m_document.session().ini().value(u"界面控制", u"是否拦截批号"_s, u"是"_s) == u"是"; // see SaveRoute
 }
 
 // False when it couldn't be judged.

@@ -488,6 +488,44 @@ private slots:
         press(u"F8"_s);
     }
 
+    // What a customer has ordered comes without batches: Enter asks for them as it does for goods that are typed.
+    void batchesOfAnOrder()
+    {
+        KeyedDocument order(session, u"210"_s);
+        order.type(u"danwbh"_s, u"02010001"_s);
+        order.document.lines().append();
+        order.typeCell(u"spbh"_s, u"01010001"_s);
+        order.typeCell(u"shl"_s, u"2"_s);
+        order.document.lines().post();
+        const QString number = order.save();
+
+        Tdj_design_frm form(session, u"212"_s);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        {
+            const Answer orders(u"提取销售订单"_s, u"Return"_s);
+            form.findChild<QAction *>(u"dj_tiqu_TQ_XSF"_s)->trigger();
+        }
+        const Dataset &lines = form.document().lines();
+        QCOMPARE(lines.text(u"xgdjbh") + lines.text(u"pihao"), number);
+        auto *const grid = static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s));
+        grid->setFocus();
+        grid->setCurrentField(u"spbh"_s);
+        {
+            const Answer declined(u"更换批次"_s, u"Escape"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(grid->currentField(), u"pihao"_s);
+        {
+            const Answer chosen(u"更换批次"_s, u"Return"_s);
+            press(u"Return"_s);
+        }
+        QVERIFY(!lines.text(u"pihao").isEmpty() && !lines.text(u"hw").isEmpty());
+        QCOMPARE(grid->currentField(), u"shl"_s);
+        QCOMPARE(lines.number(u"shl"), 2.0);
+        form.document().discard();
+    }
+
     // A draft goes on with the next article. What is discarded is gone, also what still stood in its box.
     void putAsideAndDiscarded()
     {
