@@ -45,6 +45,7 @@ private:
 
     Session &m_session;
     const Definition m_definition;
+    QString m_day; // on which it was begun
     Dataset m_head, m_stock;
     FieldGroup *m_boxes;
     WindowClerk m_clerk;
@@ -59,6 +60,7 @@ private:
 NewOldCount::NewOldCount(Session &session, const QString &type)
     : m_session(session)
     , m_definition(session, type)
+    , m_day(session.today())
     , m_head(columnsFor(m_definition.fields(u"BCL")))
     , m_stock(session.database())
     , m_clerk(*this, session, &m_definition)
@@ -75,7 +77,7 @@ NewOldCount::NewOldCount(Session &session, const QString &type)
     for (const Rows::Row box : m_definition.heads())
         if (m_head.has(box.text(u"fieldname")))
             m_head.set(box.text(u"fieldname"), m_definition.initialValue(box));
-    m_head.set({ { u"rq"_s, session.today() }, { u"djbh"_s, m_definition.prefix() + u'草' } });
+    m_head.set({ { u"rq"_s, m_day }, { u"djbh"_s, m_definition.prefix() + u'草' } });
     m_boxes = &addFields(m_definition.fields(u"BCL"));
     m_boxes->bind(m_head);
     m_boxes->onLeave = [this](Field &box, bool changed) {
@@ -168,6 +170,8 @@ Values NewOldCount::wanted() const
 
 void NewOldCount::showStock()
 {
+    if (m_head.text(u"rq") == std::exchange(m_day, m_session.today())) // it has been open overnight
+        m_head.set(u"rq", m_day);
     m_stock.open(u"select * from stock_by_batch(:huowname, :jwh, :filterbs, :quantity, :class)"_s, wanted());
     m_count->setText(u"盘点商品记录数：%1"_s.arg(m_stock.count()));
     m_grid->setEmptyText(

@@ -56,7 +56,6 @@ void addDeliveries(WorkSheet &sheet, const QString &customer)
 
 WorkSheetKind newShipment(Session &session)
 {
-    const QString today = session.today();
     return { .name = u"Twms_fhgl_add"_s,
         .title = u"填写发货单"_s,
         .owner = WorkSheetKind::Owner::Sheet,
@@ -82,8 +81,9 @@ WorkSheetKind newShipment(Session &session)
             { .name = u"beizhu"_s, .caption = u"备注"_s, .width = 6 },
             { .name = u"from_rq"_s, .caption = u"开始日期"_s, .kind = FieldSpec::Date, .width = 3 },
             { .name = u"to_rq"_s, .caption = u"结束日期"_s, .kind = FieldSpec::Date, .width = 3 } },
-        .initial = { { u"qidian"_s, u"仓库"_s }, { u"fhrq"_s, today }, { u"fhy"_s, session.user().name },
-            { u"from_rq"_s, firstOfMonth(today) }, { u"to_rq"_s, today } },
+        .initial = { { u"qidian"_s, u"仓库"_s }, { u"fhy"_s, session.user().name },
+            { u"from_rq"_s, firstOfMonth(session.today()) } },
+        .today = { u"fhrq"_s, u"to_rq"_s },
         .choices
         = { { u"PlateNumber"_s,
                 { u"select PlateNumber, CarCode, CarName from Info_Car where beactive = '是' order by CarName"_s,

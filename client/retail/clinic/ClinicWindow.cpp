@@ -297,6 +297,8 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
         showPatient();
         return false;
     }
+    if (!m_owner && m_case->fields().text(u"FaBingShiJian") == std::exchange(m_day, m_session.today()))
+        m_case->fields().setText(u"FaBingShiJian", m_day); // the window has been open overnight
     m_card = card;
     showPatient();
     readHistory(code);
@@ -401,8 +403,9 @@ bool TFrmClinicDiagnose::beginCase()
     m_hasLeft = false;
     for (Field *const field : m_case->fields().fields())
         field->setText({});
-    m_case->fields().setValues({ { u"FaBingShiJian"_s, m_session.today() }, { u"LiaoXiao"_s, u"治愈"_s },
-        { u"ShenHeRen"_s, m_session.user().name } });
+    m_day = m_session.today();
+    m_case->fields().setValues(
+        { { u"FaBingShiJian"_s, m_day }, { u"LiaoXiao"_s, u"治愈"_s }, { u"ShenHeRen"_s, m_session.user().name } });
     return true;
 }
 

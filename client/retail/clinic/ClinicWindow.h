@@ -59,6 +59,7 @@ private:
     Grid *m_cases;
     QTabWidget *m_pages;
     Values m_card; // of the patient; empty until one is found
+    QString m_day; // on which the case was begun
     QString m_billed; // the number of the case as the prescription has it
     std::optional<QString> m_owner; // whose card that number belongs to, or nobody's, since something left under it
     bool m_hasLeft = false; // something did

@@ -58,6 +58,8 @@ TBingLi_gl_Frm::TBingLi_gl_Frm(Session &session)
     };
     m_form->field(u"kkhcode")->onEdited = [this] { // it stands for somebody else now
         m_number.clear();
+        if (m_form->fields().text(u"rq") == std::exchange(m_day, m_session.today())) // it has been open overnight
+            m_form->fields().setText(u"rq", m_day);
         for (const QStringView about : { u"kkhname", u"sexid", u"nl", u"callnum", u"dzdh" })
             if (Field *const field = m_form->field(about); !field->isModified())
                 field->setText({});
@@ -71,9 +73,10 @@ TBingLi_gl_Frm::TBingLi_gl_Frm(Session &session)
 void TBingLi_gl_Frm::begin()
 {
     m_number.clear();
+    m_day = m_session.today();
     for (Field *const field : m_form->fields().fields())
         field->setText({});
-    m_form->fields().setValues({ { u"djbh"_s, draft }, { u"rq"_s, m_session.today() } });
+    m_form->fields().setValues({ { u"djbh"_s, draft }, { u"rq"_s, m_day } });
 }
 
 void TBingLi_gl_Frm::findMember()

@@ -18,5 +18,6 @@ private:
 
     Session &m_session;
     FieldForm *m_form;
+    QString m_day; // on which it was begun
     QString m_number; // of the record that is being kept; the same one until it is known to be
 };

@@ -476,10 +476,11 @@ private slots:
         press(u"Alt+A"_s);
         QCOMPARE(value(u"select cardid || dj_sn from binglimxls"_s), u"C11"_s);
         press(u"Ctrl+A"_s);
+        const Tomorrow tomorrow; // it has been open overnight
         type(u"6WWW00001"_s); // a card of today
         const Answer also(u"保存成功"_s);
         press(u"Alt+A"_s);
-        QCOMPARE(value(u"select count(*) from binglimxls join Base_Info_Card using (cardid)"_s), u"1"_s);
+        QCOMPARE(value(u"select rq from binglimxls join Base_Info_Card using (cardid)"_s), session.today());
     }
 };
 

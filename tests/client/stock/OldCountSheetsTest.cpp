@@ -79,7 +79,9 @@ private slots:
         picture(window.get(), u"old-count"_s);
         print(u"old-count-paper"_s);
         const Answer saved(u"盘点数据保存完成！"_s);
+        const Tomorrow tomorrow; // it has been open overnight
         press(u"Alt+S"_s);
+        QCOMPARE(window->findChild<QLineEdit *>(u"rq"_s)->text(), sheets.session.today());
         QCOMPARE(
             sheets.value(u"select count(*) from pdmx join pdhz using (djbh) where pdhz.pdbz || pdmx.pdbz = '否否'"_s),
             sheets.value(u"select count(*) from sphwph join huoweizl using (hw) join spkfk g using (spid) "
