@@ -68,7 +68,8 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
     lines.open(goods);
     try {
         lines.settlePrices();
-    } catch (const Withdrawn &) { // what comes back would bring more by now
+    } catch (const Withdrawn &) { // what comes back would bring more by now; the prescription is free again
+        session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, head.serial() } });
         throw;
     } catch (const Refused &changed) {
         counter.warn(changed.text + goneFrom(goods, lines.rows()));

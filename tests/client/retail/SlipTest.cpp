@@ -478,9 +478,20 @@ private slots:
         press(u"Return, Return"_s);
         QCOMPARE(station->lines().totals().paid, 13.8 - 8.6);
         handOver();
-        shop.database().run(u"update spkfk set lshj = 20 where spbh = '01080001'"_s);
         find(u"5.2"_s);
         press(u"Return"_s);
+        shop.database().run(u"update S_PermissionList_gnbh_CaoZuo set CaoZuoID = 'taken' where CaoZuoID = '20003'"_s);
+        shop.database().run(u"update spkfk set lshj = 9 where spbh = '01040011'"_s); // more than she has allowed
+        {
+            const Answer lacks(u"你没有退货权限"_s), leaves(u"高级口令认证"_s, u"Esc"_s), no(u"口令验证失败"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(
+            value(
+                u"select count(*) from tmp_pos_mast join tmp_pos_mast_hj s on s.lshh = lshh_hj where s.sshje = 5.2"_s),
+            u"0"_s);
+        shop.database().run(u"update spkfk set lshj = 8.6 where spbh = '01040011'"_s);
+        shop.database().run(u"update spkfk set lshj = 20 where spbh = '01080001'"_s);
         const Answer dearer(u"本单原为 5.20 元，现为 11.40 元"_s);
         pay();
         QCOMPARE(value(u"select sshje from retmast order by lshh desc limit 1"_s), u"11.4"_s);
