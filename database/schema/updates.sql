@@ -191,6 +191,13 @@ update mchk set xsxde = 0 where xsxde < 0;
 -- Nor can less than nothing be ordered.
 update SmartQuoteGoodsSumList set bhshl = 0 where bhshl < 0;
 
+-- Nobody can type into the pay master who somebody is (carry_staff).
+update DAT_ZhiYuan_Pay p
+set ZhyCode = s.ZhyCode, ZhyName = s.ZhyName, zjm = s.zjm, suoshubumen = s.suoshubumen
+from S_Info_ZhiYuan s
+where s.ZhyID = p.ZhyID and s.beactive = '是'
+  and (p.ZhyCode, p.ZhyName, p.suoshubumen) is distinct from (s.ZhyCode, s.ZhyName, s.suoshubumen);
+
 -- Cash can always be taken (keep_cash_open).
 update zhbuzl set iskzf = '是', isnode = '是', IsNo_MobilePay = '否'
 where kind = 'cash' and ((iskzf, isnode) is distinct from ('是', '是') or IsNo_MobilePay = '是');

@@ -115,12 +115,14 @@ void InstallAgainTest::valuesThatAreRefusedNow()
         alter table Base_PanDian_New_mx alter shpshl type numeric;
         update ywmxk set shl = 9.995 where (djbh, dj_sn) = ('JCL00000001', 1);
         update spkfk set lshj = -5 where spid = 'SPH00000001';
+        insert into DAT_ZhiYuan_Pay (ZhyID, ZhyName) select ZhyID, 'typed over' from S_Info_ZhiYuan where beactive = '是';
         insert into Base_PanDian_New_hz (djbh) values ('CPD');
         insert into Base_PanDian_New_mx (djbh, dj_sn, spid, shpshl, IsNo_PanDian) values ('CPD', 1, 'SPH00000001', -12, '是');)");
     bringUpToDate(database);
     const auto all = [&](const QString &sql) { return database.run(sql).first().text(u"it"); };
     QCOMPARE(all(u"select trim_scale(shl) as it from ywmxk where (djbh, dj_sn) = ('JCL00000001', 1)"_s), u"10"_s);
     QCOMPARE(all(u"select lshj as it from spkfk where spid = 'SPH00000001'"_s), u"0"_s);
+    QCOMPARE(all(u"select count(*) as it from DAT_ZhiYuan_Pay where ZhyName = 'typed over'"_s), u"0"_s);
     QCOMPARE(all(u"select shpshl || IsNo_PanDian as it from Base_PanDian_New_mx where djbh = 'CPD'"_s), u"0否"_s);
     QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量 -12 已取消|零售价 -5 已改为 0'"_s),
         u"2"_s);
