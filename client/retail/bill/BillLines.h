@@ -134,6 +134,7 @@ private:
     Found find(const QString &field, const QString &typed);
     QList<Found> findGoods(const QStringList &codes);
     bool takeFound(const QString &field, const QString &typed, const Found &goods);
+    bool isMoney(const QString &typed, const Values &found);
     QString nameOf(const Values &found) const;
     void take(const Values &found, bool isGoods);
     void takeUsualPrice();

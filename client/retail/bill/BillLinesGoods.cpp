@@ -3,10 +3,12 @@
 #include "client/definitions/Definition.h"
 #include "client/definitions/LookUp.h"
 #include "client/retail/bill/Refusals.h"
+#include "client/retail/bill/RetailProfile.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/Session.h"
 #include "platform/data/Rounding.h"
 
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
@@ -55,6 +57,17 @@ void BillLines::checkPrescription(int row)
         (m_head.isPrescribed(article, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
 }
 
+// With goods on the bill the cashier may believe that she is at the checkout already. No whole code is money.
+bool BillLines::isMoney(const QString &typed, const Values &found)
+{
+    static const QRegularExpression sum(u"^[1-9][0-9]{0,3}$"_s);
+    return m_definition.type() != slipProfile.type && totals().count > 0 && sum.match(typed).hasMatch()
+        && !found.value(u"spbh").toString().endsWith(typed)
+        && m_session.database().run(u"select from unnest(goods_of_code(:typed))"_s, { { u"typed"_s, typed } }).isEmpty()
+        && !m_counter.ask(u"没有编号为 %1 的商品，要录入 %2 吗？\n如果 %1 是顾客付的钱，请取消，再按 F12 收款。"_s.arg(
+            typed, nameOf(found)));
+}
+
 bool BillLines::lookUp(const QString &field, const QString &typed)
 {
     const bool isBatch = field.compare(u"pihao"_s, Qt::CaseInsensitive) == 0;
@@ -66,6 +79,7 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
 bool BillLines::takeFound(const QString &field, const QString &typed, const Found &goods)
 {
     const bool isBatch = field.compare(u"pihao"_s, Qt::CaseInsensitive) == 0;
+    const bool isGoods = field.compare(u"spbh"_s, Qt::CaseInsensitive) == 0;
     const auto withdraw = [this](const QString &text, const QString &name) {
         m_rows.cancel();
         throw Withdrawn(text + name);
@@ -82,7 +96,7 @@ bool BillLines::takeFound(const QString &field, const QString &typed, const Foun
     else if (const Rows::Row only = found.first();
              found.has(u"CurrentState") && only.text(u"CurrentState") != u"合格"_s)
         withdraw(lockedGoods + u'\n', nameOf(only.values()) + u'\n' + only.text(u"CurrentState"));
-    else
+    else if (!isGoods || !isMoney(typed, only.values()))
         chosen = only.values();
     if (!chosen) {
         m_rows.cancel();
@@ -96,7 +110,7 @@ bool BillLines::takeFound(const QString &field, const QString &typed, const Foun
             withdraw(onPrescription, nameOf(*chosen));
         m_counter.warn(prescribedOnly + nameOf(*chosen));
     }
-    take(*chosen, field.compare(u"spbh"_s, Qt::CaseInsensitive) == 0);
+    take(*chosen, isGoods);
     if (isBatch)
         m_rows.set(u"is_xuanpihao", !typed.isEmpty() || found.count() > 1 ? u"是"_s : u"否"_s);
     return true;

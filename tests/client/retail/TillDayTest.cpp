@@ -99,6 +99,20 @@ private slots:
         }
     }
 
+    // Who believes that she is at the checkout sells nothing by it.
+    void moneyAmongGoods()
+    {
+        scan(u"01020003"_s);
+        for (const auto &[answer, count] : { std::pair(u"Return"_s, 1), { u"O"_s, 2 } }) {
+            const Answer asked(u"如果 40 是顾客付的钱"_s, answer);
+            type(u"40"_s); // a name contains it
+            press(u"Return"_s);
+            QCOMPARE(lines(), count);
+        }
+        const Answer givenUp(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+        press(u"Ctrl+F12"_s);
+    }
+
     // What is said of one article isn't said of the next.
     void hintOfOneArticle()
     {
