@@ -735,6 +735,7 @@ void WorkSheet::save(bool staysOpen)
         return;
     if (!m_kind.headTable.isEmpty() && m_headRow.isEmpty() && hasTypedHead())
         storeHead();
+    showOnly({}); // what a finder hides comes back with the saved lines
     const int row = m_lines.currentRow(); // where she goes on typing
     if (!m_kind.saves.isEmpty())
         staysOpen ? call(m_kind.saves) : callOnly(m_kind.saves);

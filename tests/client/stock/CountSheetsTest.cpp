@@ -123,6 +123,11 @@ private slots:
         QCOMPARE(sheet->head().text(u"bgy"), keeper);
         QTest::qWait(20); // its last key goes up
         picture(sheet.get(), u"count"_s);
+        {
+            const Answer saved(u"盘点表保存成功!"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(sheet->lines().text(u"sptm"), barcode); // what is typed next belongs there
         QVERIFY(sheet->close());
         QCOMPARE(sheets.value(u"select string_agg(dj_sn || ':' || shpshl, ' ' order by dj_sn) from Base_PanDian_New_mx "
                               "where IsNo_PanDian = '是'"_s),
