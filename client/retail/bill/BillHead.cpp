@@ -311,8 +311,11 @@ Query BillHead::prescribedIn(const QString &number) const
 {
     return { uR"(
         select spid, sum(shl) as shl, '否' as is_case from GSP_ChuFang_mx where djbh = :number group by spid
-        union all select spid, sum(shl), '是' from tmp_pos_mxls
-        where lshh = :lshh and :keeps = '是' and is_prescribed(:number, '', 0) group by spid
+        union all select spid, sum(l.shl), '是' from tmp_pos_mxls l join spkfk g using (spid)
+        where l.lshh = :lshh and :keeps = '是' and :number <> ''
+            and not exists (select from GSP_ChuFang_hz where djbh = :number)
+            and (g.isno_pchfxs is distinct from '是' or is_prescribed(:number, '', 0)) -- its case may still be written
+        group by spid
         union all select '', 0, '否'
         where :keeps = '否' and not exists (select from GSP_ChuFang_hz where djbh = :number))"_s,
         { { u"number"_s, number }, { u"lshh"_s, serial() },

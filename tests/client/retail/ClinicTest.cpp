@@ -355,6 +355,18 @@ private slots:
             addMore();
             QCOMPARE(station.lines().totals().count, 1);
             station.giveUpGoods();
+            {
+                const Answer sure(u"确定要修改零售划价单"_s, u"O"_s),
+                    list(u"零售划价单提取"_s, u"Down, Down, Return"_s);
+                press(u"F9"_s); // without a case as yet
+            }
+            QCOMPARE(station.lines().rows().text(u"spbh"), u"01020011"_s);
+            {
+                const Answer another(u"此处方药必须凭医师处方购买"_s);
+                scan(u"01010003"_s);
+            }
+            QCOMPARE(station.lines().totals().count, 1);
+            station.giveUpGoods();
             const Answer warned(u"处方药"_s); // the cashier asks for the prescription
             scan(u"01010003"_s);
             QCOMPARE(station.lines().totals().count, 1);
