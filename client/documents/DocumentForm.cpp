@@ -325,7 +325,7 @@ bool Tdj_design_frm::leaveCell(const QString &column)
         return true; // who has pressed Enter for a list that didn't open would type the quantity into the price
     if (m_lineEntry.lacksBatch()) {
         m_grid->setCurrentField(u"pihao"_s);
-        lines.enter(u"pihao"_s, QString()); // opens the list where there is one
+        lines.enter(u"pihao"_s, QString()); // opens the list
         if (m_lineEntry.lacksBatch())
             return true;
     }

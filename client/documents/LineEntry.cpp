@@ -210,8 +210,9 @@ bool LineEntry::lacksPartner() const
 
 bool LineEntry::lacksBatch() const
 {
+    const Rows::Row batch = m_document.definition().line(u"pihao"_s);
     return m_lines.has(u"pihao") && !m_lines.text(u"spid").isEmpty() && m_lines.text(u"pihao").isEmpty()
-        && m_document.definition().line(u"pihao"_s).text(u"canedit") == u"Y" && m_document.reversed.isEmpty()
+        && batch.text(u"canedit") == u"Y" && !batch.text(u"onexitfunc").isEmpty() && m_document.reversed.isEmpty()
         && m_document.session().ini().value(u"界面控制", u"是否拦截批号"_s, u"是"_s) == u"是"; // see SaveRoute
 }
 

@@ -26,7 +26,8 @@ public:
     void splitCurrent(); // 按数量拆分记录
     Values partOf(Values line, double quantity) const;
 
-    // The current line, as it may come from another document. It can't be saved like this.
+    // The current line, as it may come from another document: one is to be chosen from a list. It can't be saved like
+    // this.
     bool lacksBatch() const;
     // Then nothing is taken: goods and prices depend on who buys or sells. Says so.
     bool lacksPartner() const;

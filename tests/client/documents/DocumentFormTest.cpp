@@ -82,6 +82,7 @@ private slots:
             const Answer ledger(u"商品帐页"_s, u"Alt+T"_s);
             press(u"F6"_s);
         }
+        press(u"Return, Left"_s); // a batch that is typed may wait
         for (const QString &cell : { u"260811"_s, u"260811"_s, u"209812"_s, u"60"_s, u"8.6"_s }) {
             type(cell); // batch, made, expires, quantity, price
             press(u"Return"_s);
