@@ -57,12 +57,13 @@ void BillLines::checkPrescription(int row)
         (m_head.isPrescribed(article, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
 }
 
-// With goods on the bill the cashier may believe that she is at the checkout already. No whole code is money.
+// With goods on the bill the cashier may believe that she is at the checkout already. No whole code is money, nor is
+// the brand with which a name begins.
 bool BillLines::isMoney(const QString &typed, const Values &found)
 {
     static const QRegularExpression sum(u"^[1-9][0-9]{0,3}$"_s);
     return m_definition.type() != slipProfile.type && totals().count > 0 && sum.match(typed).hasMatch()
-        && !found.value(u"spbh").toString().endsWith(typed)
+        && !found.value(u"spbh").toString().endsWith(typed) && !found.value(u"spmch").toString().startsWith(typed)
         && m_session.database().run(u"select from unnest(goods_of_code(:typed))"_s, { { u"typed"_s, typed } }).isEmpty()
         && !m_counter.ask(u"没有编号为 %1 的商品，要录入 %2 吗？\n如果 %1 是顾客付的钱，请取消，再按 F12 收款。"_s.arg(
             typed, nameOf(found)));

@@ -109,6 +109,10 @@ private slots:
             press(u"Return"_s);
             QCOMPARE(lines(), count);
         }
+        shop.database().run(u"update spkfk set spmch = '999感冒灵' where spbh = '01020011'"_s);
+        type(u"999"_s); // a brand
+        press(u"Return"_s);
+        QCOMPARE(lines(), 3);
         const Answer givenUp(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+F12"_s);
     }
