@@ -332,6 +332,10 @@ bool Tdj_design_frm::leaveCell(const QString &column)
     const QString next = m_definition.line(column).text(u"nextfldname");
     if (!lines.isEmpty() && next.isEmpty())
         return false;
+    if (next == u"keydown" && m_lineEntry.lacksReason()) {
+        m_grid->setCurrentField(u"jshyy"_s);
+        return true;
+    }
     if (!lines.isEmpty() && next != u"keydown") {
         m_grid->setCurrentField(next);
         return true;

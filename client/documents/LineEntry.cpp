@@ -216,6 +216,13 @@ bool LineEntry::lacksBatch() const
         && m_document.session().ini().value(u"界面控制", u"是否拦截批号"_s, u"是"_s) == u"是"; // see SaveRoute
 }
 
+bool LineEntry::lacksReason() const
+{
+    return m_lines.has(u"jshyy") && m_lines.text(u"jshyy").isEmpty()
+        && m_document.definition().line(u"jshyy"_s).text(u"canedit") == u"Y" && m_document.reversed.isEmpty()
+        && (m_lines.number(u"jshshl") > 0 || m_lines.text(u"gsp_check") == u"不合格");
+}
+
 // False when it couldn't be judged.
 bool LineEntry::judgeCell(const QString &column, const QVariant &typed)
 {

@@ -29,6 +29,7 @@ public:
     // The current line, as it may come from another document: one is to be chosen from a list. It can't be saved like
     // this.
     bool lacksBatch() const;
+    bool lacksReason() const; // for what it rejects
     // Then nothing is taken: goods and prices depend on who buys or sells. Says so.
     bool lacksPartner() const;
 

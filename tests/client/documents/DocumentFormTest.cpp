@@ -439,6 +439,12 @@ private slots:
         QCOMPARE(lines.text(u"xgdjbh"), number);
         QCOMPARE(form.document().totals().value(u"hsje").toDouble(), 1032.0);
         QCOMPARE(static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s))->currentField(), u"pihao"_s); // goes on
+        auto *const grid = static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s));
+        lines.set({ { u"pihao"_s, u"P1"_s }, { u"jshshl"_s, 1 } });
+        grid->setCurrentField(u"hshj"_s);
+        press(u"Return"_s);
+        QCOMPARE(grid->currentField(), u"jshyy"_s); // why it isn't taken
+        lines.cancel();
         lines.eachRow([&] {
             lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2098-12"_s } });
         });
