@@ -332,7 +332,7 @@ bool Tdj_design_frm::leaveCell(const QString &column)
     const QString next = m_definition.line(column).text(u"nextfldname");
     if (!lines.isEmpty() && next.isEmpty())
         return false;
-    if (next == u"keydown" && m_lineEntry.lacksReason()) {
+    if (next == u"keydown" && column != u"jshyy" && m_lineEntry.lacksReason()) { // it may wait
         m_grid->setCurrentField(u"jshyy"_s);
         return true;
     }

@@ -444,7 +444,10 @@ private slots:
         grid->setCurrentField(u"hshj"_s);
         press(u"Return"_s);
         QCOMPARE(grid->currentField(), u"jshyy"_s); // why it isn't taken
-        lines.cancel();
+        press(u"Return"_s); // may wait
+        QCOMPARE(lines.currentRow(), 1);
+        lines.first();
+        lines.set({ { u"jshshl"_s, 0 } });
         lines.eachRow([&] {
             lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2098-12"_s } });
         });
