@@ -159,10 +159,11 @@ HeadsAndLines *monitor(Session &session)
                         box, &SettingBox::clicked, &hall, [&hall] { guarded(&hall, [&] { hall.read(); }); });
                     hall.lines().setReadOnly(true);
                     hall.lines().dataset()->onTyped = [&hall](const QString &column, const QVariant &typed) {
-                        Values offer = hall.lines().dataset()->values();
+                        const Values before = hall.lines().dataset()->values();
+                        Values offer = before;
                         offer.set(column, typed);
                         if (!column.endsWith(u"rq"))
-                            confirmOffer(&hall, hall.session(), offer);
+                            confirmOffer(&hall, hall.session(), offer, before);
                         return std::optional(typed);
                     };
                 },

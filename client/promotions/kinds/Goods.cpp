@@ -38,13 +38,29 @@ QString filled(const Values &values)
     return asText(row);
 }
 
-void confirmOffer(QWidget *at, Session &session, const Values &offer)
+static QString doubtOf(Session &session, const Values &offer)
 {
-    const Rows found = session.database().run(
-        u"select doubtful_offer(jsonb_populate_record(null::cuxfamx, cast(:offer as jsonb))) as doubt"_s,
-        { { u"offer"_s, filled(offer) } });
-    const QString doubt = found.first().text(u"doubt");
-    if (!doubt.isEmpty() && !ask(at, doubt + u"，确定吗？"_s, { .sign = Sign::Warning }))
+    return session.database()
+        .run(u"select doubtful_offer(jsonb_populate_record(null::cuxfamx, cast(:offer as jsonb))) as doubt"_s,
+            { { u"offer"_s, filled(offer) } })
+        .first()
+        .text(u"doubt");
+}
+
+static bool hadDoubt(Session &session, const Values &offer, const QString &doubt)
+{
+    try {
+        return doubtOf(session, offer) == doubt;
+    } catch (const Refused &) { // it can't be meant any more
+        return false;
+    }
+}
+
+void confirmOffer(QWidget *at, Session &session, const Values &offer, const Values &before)
+{
+    const QString doubt = doubtOf(session, offer);
+    if (!doubt.isEmpty() && !hadDoubt(session, before, doubt)
+        && !ask(at, doubt + u"，确定吗？"_s, { .sign = Sign::Warning }))
         throw Refused();
 }
 

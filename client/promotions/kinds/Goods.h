@@ -14,8 +14,9 @@ struct GoodsSearch
 
 RowReader promotedGoods(Session &session, const GoodsSearch &search = {});
 
-// Numbers that are hardly meant are asked about: those of an offer, or a member's low price that has been typed.
-void confirmOffer(QWidget *at, Session &session, const Values &offer);
+// Numbers that are hardly meant are asked about: those of an offer, unless they were there before, or a member's low
+// price that has been typed.
+void confirmOffer(QWidget *at, Session &session, const Values &offer, const Values &before = {});
 void confirmPrice(WorkSheet &sheet, const QString &column);
 
 // Before a line is stored: no price below zero, a period that ends after it begins, and its days in the form in which

@@ -259,6 +259,11 @@ private slots:
             press(u"Return"_s);
         }
         press(u"Escape"_s);
+        {
+            const Answer sure(u"立减 24 元超过一半"_s, u"Y"_s);
+            correct(*all, u"cxje"_s, u"24"_s);
+        }
+        correct(*all, u"zengpshl"_s, u"1"_s); // who is sure isn't asked again
         correct(*all, u"cxje"_s, u"6"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, correct(*all, u"cxshl"_s, u"2.5"_s));
         all->lines().dataset()->cancel();
