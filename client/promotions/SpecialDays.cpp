@@ -91,11 +91,15 @@ void eachLevel(WorkSheet &sheet, const std::function<void(const QString &code)> 
 
 void showLevels(WorkSheet &sheet)
 {
+    const auto show = [&](const QString &name, const QString &column) {
+        if (Field *const field = sheet.head().field(name); !field->hasChanges()) // else it is about to be taken
+            field->setText(sheet.lines().text(column));
+    };
     eachLevel(sheet, [&](const QString &code) {
-        sheet.head().setText(code + u"_jfr"_s, sheet.lines().text(u"jfbs_jfr"));
-        sheet.head().setText(code + u"_fjfr"_s, sheet.lines().text(u"jfbs_fjfr"));
+        show(code + u"_jfr"_s, u"jfbs_jfr"_s);
+        show(code + u"_fjfr"_s, u"jfbs_fjfr"_s);
         if (code == u"jfbs3")
-            sheet.head().setText(leastMargin, sheet.lines().text(u"QueryCondition"));
+            show(leastMargin, u"QueryCondition"_s);
     });
 }
 
@@ -108,9 +112,16 @@ void takeLevel(WorkSheet &sheet, const Field &changed)
                                             : u"jfbs_jfr"_s;
     if (changed.text().isEmpty())
         throw Refused(changed.caption() + u"不能为空，请填写数字！"_s);
-    sheet.session().database().run(u"update CuXiao_jfbs_Rule set %1 = :value where FangAnCode = :code"_s.arg(column),
-        { { u"value"_s, changed.text() }, { u"code"_s, code } });
-    sheet.reload();
+    Dataset &lines = sheet.lines();
+    if (!lines.locate({ { u"FangAnCode"_s, code } }))
+        throw Refused(u"这条规则刚被别人删除，请重新打开本窗口"_s);
+    try {
+        lines.enter(column, changed.text());
+        lines.post();
+    } catch (...) { // the box keeps what is typed
+        lines.cancel();
+        throw;
+    }
 }
 
 WorkSheetKind pointsLevels(const std::function<void()> &save)

@@ -95,8 +95,14 @@ private slots:
         SheetPages &pages = static_cast<SheetPages &>(*rules);
         pages.pages().setCurrentIndex(1);
         auto *const levels = static_cast<WorkSheet *>(pages.pages().currentWidget());
+        shop.database().run(u"update CuXiao_jfbs_Rule set jfbs_fjfr = 7 where FangAnCode = 'jfbs1'"_s);
         levels->head().focus(*levels->head().field(u"jfbs1_fjfr"));
         type(u"2"_s);
+        {
+            const Answer told(u"刚被别人改为“7”"_s);
+            press(u"Alt+Z"_s);
+        }
+        QCOMPARE(number(u"select jfbs_fjfr from CuXiao_jfbs_Rule where FangAnCode = 'jfbs1'"_s), 7.0);
         {
             const Answer done(u"规则设置成功"_s);
             press(u"Alt+Z"_s);

@@ -45,7 +45,7 @@ const QList<Exception> exceptions{
     { u"^促销方案监控大厅 > 限量$"_s, u"限购数量 cxshl isn't stored$"_s,
         u"the quantity in the head counts for each line"_s },
     { {}, u" zjm( isn't stored$|: .* becomes)"_s, u"it follows from the name"_s },
-    { u"^会员积分规则设置"_s, u" jfbs_f?jfr( isn't stored$|:)"_s,
+    { u"^会员积分规则设置"_s, u" (jfbs\\d?_f?jfr|QueryCondition|leastMargin)( isn't stored$|:)"_s,
         u"it stands in the head and in the list: the last text counts"_s },
     { u"商品拆零设置$"_s, u" spmch isn't stored$"_s, u"goods are found by it"_s },
     { u"^商品价签打印"_s, u" (jwh|wjy)( isn't stored|:|$)"_s, u"goods are found by it"_s },
