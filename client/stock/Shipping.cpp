@@ -133,9 +133,12 @@ WorkSheetKind newShipment(Session &session)
         .then = WorkSheetKind::Then::Closes,
         .onField =
             [](WorkSheet &sheet, Field &changed) {
-                const auto *const driver = dynamic_cast<LookupField *>(&changed);
-                if (changed.name() == u"sjName") // the phone of another one is worse than none
-                    sheet.head().setText(u"PhoneNumber", driver->row().value(1));
+                if (changed.name() != u"sjName")
+                    return;
+                const QString listed = dynamic_cast<LookupField &>(changed).row().value(1);
+                Field *const phone = sheet.head().field(u"PhoneNumber"_s);
+                if (!listed.isEmpty() || !phone->hasChanges()) // the phone of another one is worse than none
+                    phone->setText(listed);
             },
         .commands = [](WorkSheet &) -> QList<Command> {
             return { { .caption = u"保存(&S)"_s, .name = u"post"_s, .isMain = true },

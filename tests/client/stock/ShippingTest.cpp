@@ -92,6 +92,11 @@ private slots:
             type(u"李师傅"_s);
             press(u"Return"_s);
             QCOMPARE(phone->text(), QString());
+            type(u"13900000000"_s);
+            press(u"Shift+Tab"_s);
+            type(u"李四师傅"_s);
+            press(u"Return"_s);
+            QCOMPARE(phone->text(), u"13900000000"_s); // her own, for a name that she has only corrected
             const Answer leaves(u"还没有保存"_s, u"Y"_s);
             press(u"Alt+Q"_s);
         });
