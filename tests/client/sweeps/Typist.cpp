@@ -69,6 +69,14 @@ void letKeysArrive()
     (void)QTest::qWaitFor([] { return !KeptKeys::isTyping(); });
 }
 
+// What isn't complete may call her back, and a slow statement take the focus for a moment.
+void enter(QWidget &box)
+{
+    box.setFocus();
+    QTest::qWait(0);
+    (void)QTest::qWaitFor([] { return QApplication::focusWidget(); }, 1000);
+}
+
 void retype(const QString &text)
 {
     letKeysArrive();
@@ -241,7 +249,12 @@ bool Typist::type(Field &field, const QString &text)
 {
     const QPointer<QWidget> box(field.widget());
     QWidget *const window = box->window();
-    box->setFocus();
+    enter(*box);
+    if (const Field *const wrong = Field::of(QApplication::focusWidget());
+        wrong && wrong != &field && wrong->isRefused()) { // it calls her back until it is right
+        press(u"Escape"_s);
+        enter(*box);
+    }
     if (dynamic_cast<CheckField *>(&field)) {
         press(u"Space"_s);
         return true;
@@ -257,6 +270,8 @@ bool Typist::type(Field &field, const QString &text)
 void Typist::fill(Field &field)
 {
     const QPointer<QWidget> box(field.widget());
+    if (m_hasTaken && dynamic_cast<PickField *>(&field) && !field.text().isEmpty() && !m_refused.contains(field.name()))
+        return; // the lines are this partner's
     if (dynamic_cast<DialogField *>(&field) || dynamic_cast<ListField *>(&field)) {
         box->setFocus();
         return press(dynamic_cast<ListField *>(&field) ? u"Ins"_s : u"Alt+Down"_s);
@@ -492,10 +507,8 @@ bool Typist::goTo(QWidget &window, const Place &place)
         if (auto *const pages = qobject_cast<QTabWidget *>(page->parentWidget()->parentWidget()))
             pages->setCurrentWidget(page);
     if (found && found->isVisible()) {
-        found->setFocus();
-        QTest::qWait(
-            0); // a line that isn't complete may call her back, and a slow statement take the focus for a moment
-        return QTest::qWaitFor([] { return QApplication::focusWidget(); }, 1000) && found->hasFocus();
+        enter(*found);
+        return found->hasFocus();
     }
     for (Grid *const grid : gridsOf(window)) {
         if (place.column.isEmpty() || !isOpen(*grid) || grid->dataset()->isEmpty())
@@ -625,6 +638,7 @@ bool Typist::takeMore(QWidget &window)
         QTest::qWait(0);
         if (complaint().contains(u"没有选择")) // the next one may have something left
             m_given.removeAll(caption);
+        const QScopedValueRollback taken(m_hasTaken, beginAnew != nullptr);
         if (still && beginAnew)
             fillAll(window);
         for (const QPointer<Grid> grid : still && !beginAnew ? gridsOf(window) : QList<Grid *>()) {

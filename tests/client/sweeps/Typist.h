@@ -73,7 +73,7 @@ private:
     QString mark(int length = 4);
     QString comingDay();
 
-    bool m_isAtWork = false;
+    bool m_isAtWork = false, m_hasTaken = false; // lines of another document
     int m_number = 0, m_chosenRows = 0;
     QHash<QString, QString> m_chosen; // before
     QStringList m_given; // commands
