@@ -179,6 +179,7 @@ public:
 
 protected:
     void drop() override;
+    bool eventFilter(QObject *list, QEvent *event) override;
 
 private:
     void offer(const QString &beginning);

@@ -3,6 +3,7 @@
 #include "platform/data/Errors.h"
 #include "platform/widgets/Calendar.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/TypedDate.h"
 
@@ -214,6 +215,7 @@ LookupField::LookupField(const QString &name, QWidget *parent)
     view->setUniformRowHeights(true);
     view->setEditTriggers(QAbstractItemView::NoEditTriggers);
     m_list->setPopup(view);
+    view->installEventFilter(this);
     m_list->setWidget(this);
     m_list->setCompletionMode(QCompleter::UnfilteredPopupCompletion);
     m_list->setMaxVisibleItems(mostShown);
@@ -246,6 +248,20 @@ QStringList LookupField::row() const
 }
 
 void LookupField::drop() { offer({}); }
+
+// The list only offers itself while somebody types: her next click is for the window.
+bool LookupField::eventFilter(QObject *list, QEvent *event)
+{
+    if (event->type() != QEvent::MouseButtonPress || list != m_list->popup())
+        return false;
+    const auto *const press = static_cast<QMouseEvent *>(event);
+    const QPoint at = press->globalPosition().toPoint();
+    if (m_list->popup()->geometry().contains(at) || rect().contains(mapFromGlobal(at)))
+        return false;
+    m_list->popup()->hide();
+    KeptKeys::press(*press);
+    return true;
+}
 
 void LookupField::offer(const QString &beginning)
 {

@@ -203,6 +203,7 @@ void Progress::show(int done, int total)
 void Progress::watch(Database &database)
 {
     WindowInFront::find(); // from now on
+    KeptKeys::watchClicks();
     const auto ours = std::make_shared<std::unique_ptr<Progress>>();
     database.whileWaiting = [ours](int milliseconds) {
         if (milliseconds < patience)

@@ -8,6 +8,7 @@
 #include "tests/support/TestUser.h"
 
 #include <QAbstractItemView>
+#include <QCheckBox>
 #include <QCompleter>
 #include <QPushButton>
 #include <QTabWidget>
@@ -45,6 +46,7 @@ private slots:
     void kindsStoreTheirText();
     void listAddsAndRemoves();
     void lookupFindsByAnyColumn();
+    void oneClickLeavesAnOfferedList();
     void valuesAreFetchedWhenTheListDrops();
 
 private:
@@ -457,6 +459,23 @@ void FieldGroupTest::lookupFindsByAnyColumn()
     QCOMPARE(lookup->text(), u"B-01"_s);
     QCOMPARE(lookup->row().value(1), u"yinliang"_s);
     QVERIFY(lookup->isModified());
+}
+
+void FieldGroupTest::oneClickLeavesAnOfferedList()
+{
+    auto *const lookup = new LookupField(u"dw"_s);
+    lookup->setRows({ u"名称"_s }, { { u"yiyao"_s } });
+    auto *const check = new QCheckBox(u"全部"_s);
+    m_dialog->content()->addWidget(check); // the list opens on the other side
+    m_dialog->content()->addWidget(lookup);
+    QTest::qWait(0);
+    lookup->setFocus();
+    type(u"yi"_s);
+    const QWidget *const list = lookup->findChild<QCompleter *>()->popup();
+    QVERIFY(list->isVisible());
+    click(check, { 8, check->height() / 2 });
+    QVERIFY(!list->isVisible());
+    QVERIFY(check->isChecked());
 }
 
 void FieldGroupTest::valuesAreFetchedWhenTheListDrops()

@@ -10,10 +10,12 @@
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QCloseEvent>
 #include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QShortcut>
@@ -38,6 +40,8 @@ private slots:
     void typingGoesOnAfterTheWait();
     void scansArriveAfterTheWait();
     void typedBeforeTheBoxOpens();
+    void clickedBeforeTheBoxOpens_data();
+    void clickedBeforeTheBoxOpens();
     void nothingBeginsInAStatement();
     void cellsAreTakenAfterTheStatement();
     void closedWindowsOutliveTheirHandlers();
@@ -165,6 +169,77 @@ void ProgressTest::typedBeforeTheBoxOpens()
     QMetaObject::invokeMethod(&code, press7, Qt::QueuedConnection);
     shop.database().run(u"select pg_sleep(1.6)"_s);
     QTRY_COMPARE(code.text(), u"7"_s);
+}
+
+void ProgressTest::clickedBeforeTheBoxOpens_data()
+{
+    QTest::addColumn<bool>("isPressed");
+    QTest::newRow("while the program is busy") << false;
+    QTest::newRow("what has been typed is stored between press and release") << true;
+}
+
+// It holds once, but not for the command that is at work, nor for a button that says something else by then; what is
+// typed after it goes where it led.
+void ProgressTest::clickedBeforeTheBoxOpens()
+{
+    QFETCH(const bool, isPressed);
+    TestShop shop;
+    Progress::watch(shop.database());
+    QWidget window;
+    QVBoxLayout rows(&window);
+    QLineEdit first, second;
+    QCheckBox check(u"启用"_s);
+    QPushButton store(u"保存"_s), command(u"暂停"_s);
+    QListWidget list;
+    list.addItems({ u"甲"_s, u"乙"_s });
+    for (QWidget *const each : QList<QWidget *>{ &first, &second, &check, &store, &command, &list })
+        rows.addWidget(each);
+    QStringList done;
+    connect(&store, &QPushButton::clicked, &window, [&] {
+        done += store.text();
+        shop.database().run(u"select pg_sleep(1.6)"_s);
+        command.setText(u"删除"_s);
+    });
+    connect(&command, &QPushButton::clicked, &window, [&] { done += command.text(); });
+    connect(&list, &QListWidget::itemClicked, &window, [&] { done += u"row"_s; });
+    connect(&list, &QListWidget::itemDoubleClicked, &window, [&] { done += u"opened"_s; });
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    first.setFocus();
+
+    int time = 10'000;
+    const auto mouse = [&](const QWidget &at, QEvent::Type type) {
+        const QPoint place = at.mapTo(&window, QPoint(8, 8));
+        const bool isPress = type == QEvent::MouseButtonPress;
+        qt_handleMouseEvent(window.windowHandle(), place, window.mapToGlobal(place),
+            isPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type, {}, time += 50);
+    };
+    const auto click = [&](const QWidget &at) {
+        mouse(at, QEvent::MouseButtonPress);
+        mouse(at, QEvent::MouseButtonRelease);
+    };
+    const auto goOn = [&] {
+        if (isPressed)
+            mouse(check, QEvent::MouseButtonRelease);
+        click(store);
+        if (!isPressed)
+            click(check);
+        click(command);
+        click(*list.viewport());
+        click(second);
+        type(u"7"_s);
+    };
+    QMetaObject::invokeMethod(&window, goOn, Qt::QueuedConnection);
+    if (isPressed) {
+        mouse(check, QEvent::MouseButtonPress);
+        shop.database().run(u"select pg_sleep(1.6)"_s);
+    } else {
+        click(store);
+    }
+    QTRY_COMPARE(second.text(), u"7"_s);
+    QVERIFY(check.isChecked());
+    QCOMPARE(done, (QStringList{ u"保存"_s, u"row"_s }));
+    QCOMPARE(first.text(), QString());
 }
 
 // It would find the database busy, and what was scanned would be lost.
