@@ -41,12 +41,17 @@ bool oldFormFits(const QString &stored, const QString &typed, const QString &key
     }
 }
 
-// Whoever mistypes doesn't notice it; four digits are safe from guessing.
-void letWait(int wrongBefore)
+// Whoever mistypes doesn't notice it; four digits are safe from guessing. Esc leaves the wait, but the next answer
+// waits for the rest of it.
+QDeadlineTimer endOfWait(0);
+
+void waitAfterGuesses()
 {
-    const QDeadlineTimer end(std::chrono::seconds(qBound(0, wrongBefore - 2, 10)));
-    if (!end.hasExpired())
-        Progress(nullptr, u"多次输入错误，请稍候再试..."_s).waitFor([&end] { return end.hasExpired(); });
+    if (endOfWait.hasExpired())
+        return;
+    Progress progress(nullptr, u"多次输入错误，请稍候再试..."_s, Progress::CanCancel);
+    progress.showNow();
+    progress.waitFor([] { return endOfWait.hasExpired(); });
 }
 
 } // namespace
@@ -79,6 +84,7 @@ bool passwordFits(const QString &stored, const QString &typed, const QString &ol
 
 bool passwordFits(const Session &session, const PasswordQuestion &asked, const QString &stored, const QString &typed)
 {
+    waitAfterGuesses();
     if (passwordFits(stored, typed, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
         return true;
     static size_t lastGuess = 0; // nobody finds a password in it
@@ -94,6 +100,7 @@ bool passwordFits(const Session &session, const PasswordQuestion &asked, const Q
         { { u"day"_s, since.toString(u"yyyy-MM-dd"_s) }, { u"since"_s, since.toString(u"yyyy-MM-ddHH:mm:ss"_s) },
             { u"line"_s, line } });
     session.log(asked.window, line);
-    letWait(wrong.first().value(0).toInt());
+    endOfWait.setRemainingTime(std::chrono::seconds(qBound(0, wrong.first().value(0).toInt() - 2, 10)));
+    waitAfterGuesses();
     return false;
 }

@@ -19,4 +19,5 @@ struct PasswordQuestion
     QString window, whose;
 };
 // The same for what somebody types at a window: wrong ones are logged, and who goes on guessing waits for the answer.
+// Who leaves the wait gets none (Refused).
 bool passwordFits(const Session &session, const PasswordQuestion &asked, const QString &stored, const QString &typed);

@@ -28,6 +28,7 @@ public:
     Progress &operator=(const Progress &) = delete;
 
     void say(const QString &what);
+    void showNow() { show(0, 0); } // where everybody waits longer
     void step(int done, int total); // total 0: nobody knows
     void waitFor(const std::function<bool()> &isThere); // an answer, say; events go on
     bool isCancelled() const { return m_isCancelled; }

@@ -22,6 +22,7 @@
 #include <QTcpServer>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -140,6 +141,14 @@ private slots:
         const Rows log = shop.database().run(u"select count(*) from S_Logs where RunModuleName = '锁定工作站' "
                                              "and UserOperation = '口令错误: zrn'"_s);
         QCOMPARE(log.first().value(0).toInt(), 4);
+
+        // Who leaves the wait has no answer, and the next one comes no earlier.
+        const PasswordQuestion asked{ u"锁定工作站"_s, u"zrn"_s };
+        time.start();
+        QTimer::singleShot(100, this, [] { press(u"Escape"_s); });
+        QVERIFY_EXCEPTION_THROWN(passwordFits(session, asked, storedPassword(u"secret"_s), u"5"_s), Refused);
+        QVERIFY(passwordFits(session, asked, storedPassword(u"secret"_s), u"secret"_s));
+        QVERIFY(time.elapsed() >= 2000);
     }
 
     void loginByKeyboard()
