@@ -321,6 +321,12 @@ bool OpenDocument::lacksLines() const
     return m_lines.isEmpty() || isBegun;
 }
 
+// Its head alone may be there for what comes next.
+bool OpenDocument::isBegun() const
+{
+    return !replaced.isEmpty() || !(m_definition.hasLines() ? lacksLines() : isUntouched());
+}
+
 void OpenDocument::discard()
 {
     if (m_definition.hasLines())
@@ -346,17 +352,46 @@ void OpenDocument::discard()
     m_id.clear();
 }
 
+void OpenDocument::refill(bool isAnother, const std::function<void()> &steps)
+{
+    const QString files = m_guid, before = replaced, takenBack = reversed;
+    const bool isNew = isAnother && isBegun();
+    if (isAnother)
+        replaced.clear();
+    if (isNew)
+        m_guid = QUuid::createUuid().toString();
+    try {
+        m_session.database().transaction(steps);
+    } catch (...) {
+        m_guid = files;
+        replaced = before;
+        reversed = takenBack; // its lines are there again
+        throw;
+    }
+    if (!takenBack.isEmpty() && takenBack != reversed)
+        m_session.database().run(u"select keep_sent(:number)"_s, { { u"number"_s, takenBack } });
+    if (!isNew)
+        return;
+    removeFiles(m_session, files);
+    m_head.set(m_initialHead);
+    giveInitialValues(); // of today
+    memberCard.clear();
+    typedInto.clear();
+}
+
 void OpenDocument::dropLines()
 {
-    const Values key{ { u"gzid"_s, m_id }, { u"changed"_s, replaced }, { u"new"_s, newNumber() } };
+    const Values key{ { u"gzid"_s, m_id }, { u"changed"_s, replaced }, { u"new"_s, newNumber() },
+        { u"guid"_s, m_guid } };
     QList<Query> steps{ { u"delete from tmp_dj_baohu where gzid = :gzid and xgdjbh <> :changed"_s, key },
         { u"update dj_gzrec set draft = '' where gzid = :gzid"_s, key } };
     if (m_definition.hasLines())
         steps += { u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key };
-    if (!reversed.isEmpty())
+    if (replaced.isEmpty())
         steps += { uR"(
-            update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '否' when 'djbh' then :new else '' end
-            where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh', 'djbh'))"_s,
+            update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '否' when 'djbh' then :new
+                                                when 'guid' then :guid else '' end
+            where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh', 'djbh', 'guid'))"_s,
             key };
     m_session.database().runTogether(steps);
     reversed.clear();

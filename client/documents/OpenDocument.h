@@ -40,6 +40,8 @@ public:
     void beginNext(); // a further one
     void discard(); // all of it
     void dropLines(); // its lines, and that they take others back
+    // All that `steps` do, or nothing. Another document has nothing of the one that stood here: that one is released.
+    void refill(bool isAnother, const std::function<void()> &steps);
     void keepHead(); // brings the head into the database, as it is
     void storeHead(); // the same, with its account book; refuses an unknown one
 
@@ -66,6 +68,7 @@ private:
     void takeTotals(const Rows &answer);
     void giveInitialValues();
     bool isUntouched() const;
+    bool isBegun() const;
     QString initialText(const Rows::Row &field) const;
     QString accountBook() const;
     QString lineBeingTyped() const;

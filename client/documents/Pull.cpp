@@ -142,24 +142,20 @@ void pullInto(
         mustMayReplaceLines(document, clerk);
     if (hasLines && !rules.replaces && reversed.isEmpty() && !open.isEmpty())
         mustBeForTheSame(document, head, rules.copy);
-    try {
-        document.session().database().transaction([&] {
-            if (rules.replaces || !reversed.isEmpty()) // what takes others back stands alone
-                document.dropLines();
-            if (hasLines) {
-                const int first = document.nextLine();
-                addLines(document, lines, rules);
-                document.session().database().call(u"follow_goods"_s,
-                    { { u"gzid"_s, document.id() }, { u"djlx"_s, document.definition().type() },
-                        { u"first_line"_s, first }, { u"is_same"_s, rules.keepsIds } });
-            }
-            if (rules.also)
-                rules.also();
-        });
-    } catch (...) {
-        document.reversed = reversed; // its lines are there again
-        throw;
-    }
+    document.refill(rules.isAnother, [&] {
+        if (rules.replaces || !reversed.isEmpty()) // what takes others back stands alone
+            document.dropLines();
+        document.reversed = rules.reverses;
+        if (hasLines) {
+            const int first = document.nextLine();
+            addLines(document, lines, rules);
+            document.session().database().call(u"follow_goods"_s,
+                { { u"gzid"_s, document.id() }, { u"djlx"_s, document.definition().type() }, { u"first_line"_s, first },
+                    { u"is_same"_s, rules.keepsIds } });
+        }
+        if (rules.also)
+            rules.also();
+    });
     if (!reversed.isEmpty() && document.reversed.isEmpty()) // a new document, which nobody has paid yet
         document.head().set({ { u"djbh"_s, document.newNumber() }, { u"isjs"_s, u"否"_s } });
     copyHead(document, head, rules.copy); // in memory, so it can't fail any more

@@ -23,6 +23,8 @@ struct PullRules
     CopyRules copy = {};
     QStringList turned = {}; // line columns that change their sign
     bool replaces = true; // the lines that are there go
+    bool isAnother = false; // a document of its own, a draft say, and not what the open one goes on from
+    QString reverses = {}; // the posted document whose lines they take back
     bool keepsIds = false; // a saved document that is changed keeps its lines, whatever is typed into them
     std::function<void()> also = {}; // more in the same transaction: a lock on the source, marks of the document
 };

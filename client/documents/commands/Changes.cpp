@@ -57,7 +57,8 @@ void change(OpenDocument &document, Clerk &clerk, const QString &)
                 if (definition.hasLines())
                     for (const Rows rows = saved.lines(number); const Rows::Row line : rows)
                         lines += line.values();
-                pullInto(document, clerk, head, lines, { .keepsIds = true, .also = [&] { lock(document, number); } });
+                pullInto(document, clerk, head, lines,
+                    { .isAnother = true, .keepsIds = true, .also = [&] { lock(document, number); } });
                 document.keepLines();
                 for (const QString &box : { u"djbh"_s, u"rq"_s, u"username"_s, u"zydengji"_s }) // it stays whose it is
                     if (document.head().has(box) && head.contains(box))

@@ -93,14 +93,14 @@ void restoreDraft(OpenDocument &document, Clerk &clerk, const QString &)
             if (head.isEmpty())
                 throw Refused(u"草稿已被别人删除！"_s);
             const QString number = head.first().text(u"plh");
-            pullInto(document, clerk, head.first().values(), chosen.lines, { .also = [&] {
-                shareFiles(session, number, document.guid());
-                document.followDraft(number);
-            } });
+            pullInto(document, clerk, head.first().values(), chosen.lines, { .isAnother = true, .also = [&] {
+                                                                                shareFiles(
+                                                                                    session, number, document.guid());
+                                                                                document.followDraft(number);
+                                                                            } });
             document.keepLines();
             document.source = head.first().text(u"djbh_tiqu");
-            if (document.replaced.isEmpty())
-                document.beOfToday(head.first().text(u"rq"));
+            document.beOfToday(head.first().text(u"rq"));
         } };
     if (document.definition().hasLines()) {
         kind.lines = rowsOf(session, u"select * from caogaomx where plh = :plh order by dj_sn"_s);

@@ -38,22 +38,19 @@ void askReceiver(Session &session, const Chosen &chosen)
 void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
 {
     const QString number = chosen.head.value(u"djbh").toString();
-    const QString before = document.reversed;
     const bool isReturn = document.definition().rule().value(u"isreturn").toBool();
     pullInto(document, clerk, SavedDocuments(document.session(), document.definition().type()).head(number),
         chosen.lines,
         { .copy = { .renamed = { { u"RowGuid"_s, u"chonghRowGuid"_s } } },
             .turned = isReturn ? QStringList{ u"ml"_s } : u"shl hsje je she lshje ml"_s.split(u' '),
             .replaces = true, // it takes back one document
+            .reverses = number,
             .also = [&] {
                 document.session().database().run(
                     u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '是' "
                     "else :number end where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
                     { { u"number"_s, number }, { u"gzid"_s, document.id() } });
             } });
-    document.reversed = number;
-    if (!before.isEmpty() && before != number)
-        document.session().database().run(u"select keep_sent(:number)"_s, { { u"number"_s, before } });
     document.head().set(u"djbh", number); // its further lines
     document.head().set({ { u"sjsz"_s, QString() } }); // the posting finds out what was paid for these
 }

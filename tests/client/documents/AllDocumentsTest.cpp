@@ -115,6 +115,65 @@ private slots:
         shop.loadInvariants();
     }
 
+    // Whatever takes the place of a document that is being changed has nothing of it: neither its number nor its
+    // papers. Somebody else can change it at once.
+    void anotherInItsPlace_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("box");
+        QTest::newRow("order") << u"110"_s << u"beizhu"_s;
+        QTest::newRow("registration") << u"600"_s << u"dwmch"_s;
+    }
+    void anotherInItsPlace()
+    {
+        QFETCH(QString, type);
+        QFETCH(QString, box);
+        const auto keyIn = [&](KeyedDocument &keyed, const QString &text) {
+            keyed.type(box, text);
+            any.fill(keyed, {});
+        };
+        const auto scansOf = [this](const QString &document) {
+            return run(
+                u"select from S_PictureLibrary_File where ObjectID = :document"_s, { { u"document"_s, document } })
+                .count();
+        };
+        KeyedDocument saved(session, type), other(session, type), begun(session, type), open(session, type);
+        keyIn(saved, u"甲"_s);
+        keyIn(other, u"乙"_s);
+        keyIn(begun, u"丙"_s);
+        const QString number = saved.save(), otherNumber = other.save();
+        begun.command(u"savecaogao"_s);
+        begun.document.discard();
+
+        open.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == number; };
+        open.command(u"kpdanjuxg"_s);
+        open.clerk.suits = {};
+        open.command(u"restcaogao"_s);
+        QCOMPARE(open.document.text(box) + open.document.text(u"djbh"), u"丙"_s + open.document.newNumber());
+        run(u"insert into S_PictureLibrary_File (ObjectID, PictureName) values (:guid, 'scan.pdf')"_s,
+            { { u"guid"_s, open.document.guid() } });
+        open.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == otherNumber; };
+        open.command(u"kpdanjuxg"_s);
+        saved.document.beginNext();
+        saved.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == number; };
+        saved.command(u"kpdanjuxg"_s);
+        QCOMPARE(saved.document.text(box), u"甲"_s);
+        saved.document.discard();
+        AnyDocument::fillHead(open);
+        QCOMPARE(open.save(), otherNumber);
+        QCOMPARE(scansOf(otherNumber), 0);
+
+        open.document.beginNext();
+        open.command(u"kpdanjuxg"_s);
+        open.clerk.suits = {};
+        open.command(u"restcaogao"_s);
+        AnyDocument::fillHead(open);
+        const QString third = open.save();
+        QVERIFY2(third != number && third != otherNumber, qPrintable(third));
+        for (const QString &each : { number, otherNumber, third })
+            shop.database().call(u"delete_document"_s, { { u"djbh"_s, each } });
+    }
+
     void keyedInAndSaved_data()
     {
         QTest::addColumn<QString>("type");
