@@ -39,6 +39,8 @@ QString sums(const Values &, const Dataset &lines)
 // The head is known from the list; the function takes it out of the database together with the lines.
 void recall(BillScreen &screen, const Values &suspended)
 {
+    if (!screen.head().oldSlip().isEmpty()) // whose goods have all been taken off: these aren't its
+        screen.forgetCustomer();
     Values bill = screen.head().inputs();
     bill.set(u"gzdjbh"_s, suspended.value(u"gzdjbh"));
     const QString takeOut = u"select from SBP_ls_GuaZhang(djlx => :djlx, djbs => :djbs, lshh => :lshh, ktid => :ktid, "

@@ -254,6 +254,34 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // The goods of the slip that is being changed are taken off, and another customer comes back: it stays as it was.
+    void anotherCustomerInstead()
+    {
+        turnTo(*station);
+        scan(u"01020003"_s);
+        {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+        }
+        scan(u"01020001"_s);
+        handOver();
+        {
+            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+            press(u"F9"_s);
+        }
+        {
+            const Answer sure(u"确定要删除你选择的这条商品吗"_s, u"Y"_s);
+            press(u"Ctrl+Del"_s);
+        }
+        {
+            const Answer suspended(u"零售挂账单提取"_s);
+            press(u"F10"_s);
+        }
+        handOver();
+        QCOMPARE(value(u"select string_agg(sshje::text, ' ' order by sshje) from tmp_pos_mast_hj"_s), u"6.8 16.8"_s);
+        shop.database().run(u"select SBP_ls_huajia_BillDelete(xiaoph) from tmp_pos_mast_hj"_s);
+    }
+
     // The only slip is found without a number, one of several by a click.
     void foundWithoutNumber()
     {
