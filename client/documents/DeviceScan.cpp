@@ -87,46 +87,75 @@ bool DeviceScan::makesLines(const OpenDocument &document)
         && !kindOf(document).rejects();
 }
 
-bool DeviceScan::take(const QString &typed)
+QString DeviceScan::take(const QString &typed)
 {
-    // Half a code may still stand before the next one.
-    const QString scanned = typed.mid(std::max<qsizetype>(typed.lastIndexOf(u"(01)"), 0));
-    if (scanned.isEmpty())
+    if (typed.isEmpty())
         throw Refused(u"UDI码不能为空"_s);
-    if (scanned.size() < shortestCode)
+    if (typed.size() < shortestCode)
         throw Refused(u"UDI码不完整，请重新扫码"_s);
-    DeviceCode device = deviceCode(scanned);
-    const TParcel known = askDeviceDatabase(m_clerk.window(), m_document.session(), device.identifier);
+    const TParcel known = askDeviceDatabase(m_clerk.window(), m_document.session(), deviceCode(typed).identifier);
     if (known.text(u"msg_code") == u"300")
         throw Refused(u"无数据,请检查UDI码是否正确"_s);
-    // Which parts a code has depends on the product.
+    DeviceCode device = read(typed, known);
+    // Which parts a code has depends on the product. Where nobody knows, it is as the code says.
     const struct
     {
-        QString whether, mark;
+        QString whether, name;
         QString &part;
-    } parts[] = { { u"scbssfbhscrq"_s, u"(11)"_s, device.made }, { u"scbssfbhsxrq"_s, u"(17)"_s, device.expires },
-        { u"scbssfbhph"_s, u"(10)"_s, device.batch }, { u"scbssfbhxlh"_s, u"(21)"_s, device.serial } };
+    } parts[] = { { u"scbssfbhscrq"_s, u"生产日期"_s, device.made }, { u"scbssfbhsxrq"_s, u"有效期"_s, device.expires },
+        { u"scbssfbhph"_s, u"批号"_s, device.batch }, { u"scbssfbhxlh"_s, u"序列号"_s, device.serial } };
     for (const auto &each : parts) {
-        if (known.text(each.whether) != u"是")
+        if (known.text(each.whether) == u"否")
             each.part.clear();
-        else if (!scanned.contains(each.mark))
-            return false;
+        else if (known.text(each.whether) == u"是" && each.part.isEmpty())
+            return each.name;
     }
-    const bool isSerial = known.text(u"scbssfbhxlh"_s) == u"是";
     if (m_entry.lacksPartner())
         throw Refused();
 
     m_lines.settle();
-    if (findAgain(scanned))
-        return true;
+    if (findAgain(device.text))
+        return {};
+    const bool isSerial = !device.serial.isEmpty();
     const LineKind kind = kindOf(m_document);
     if (kind.movement == u"receipt" && !kind.isReturn)
-        receive(scanned, device, isSerial);
+        receive(device.text, device, isSerial);
     else if (isArrival(kind))
-        check(scanned, device, isSerial);
+        check(device.text, device, isSerial);
     else
-        issue(scanned, device, isSerial);
-    return true;
+        issue(device.text, device, isSerial);
+    return {};
+}
+
+DeviceCode DeviceScan::read(const QString &typed, const TParcel &known)
+{
+    const DeviceCode device = deviceCode(typed);
+    if (device.unseparated.isEmpty())
+        return device;
+    const QString said = known.text(u"scbssfbhxlh");
+    return deviceCode(typed, said.isEmpty() ? hasSerial(device) : said == u"是");
+}
+
+// What the shop has had of this product tells it, or else the clerk, who sees the box.
+bool DeviceScan::hasSerial(const DeviceCode &device)
+{
+    const Rows batches = m_document.session().database().run(uR"(
+        select p.pihao = :unseparated as is_whole from Store_pihao_pici p join spkfk g using (spid)
+        where g.cpbs = :product and p.pihao in (:unseparated, :batch, :both) limit 1)"_s,
+        { { u"product"_s, device.identifier }, { u"unseparated"_s, device.unseparated }, { u"batch"_s, device.batch },
+            { u"both"_s, device.batchAndSerial() } });
+    if (!batches.isEmpty())
+        return !batches.first().value(u"is_whole").toBool();
+    if (!m_hasSerial.contains(device.identifier)) {
+        const std::optional<bool> answer
+            = m_clerk.ask(u"条码里没有分隔符：批号是“%1”，序列号是“%2”吗？\n选“否”，批号就是“%3”。"_s.arg(
+                              device.batch, device.serial, device.unseparated),
+                { .yesIsDefault = true });
+        if (!answer)
+            throw Refused();
+        m_hasSerial.insert(device.identifier, *answer);
+    }
+    return m_hasSerial.value(device.identifier);
 }
 
 // --- the three ways ---

@@ -2,6 +2,9 @@
 
 #include "client/documents/LineEntry.h"
 
+#include <QHash>
+
+class TParcel;
 struct DeviceCode;
 
 // Medical devices are scanned into a document. Sales and returns take the batch from the stock, receipts from the code;
@@ -16,14 +19,16 @@ public:
     static bool isUsed(const OpenDocument &document);
     static bool makesLines(const OpenDocument &document); // else they come with the lines, and can be counted
 
-    // False when a part of the code is still to be scanned.
-    bool take(const QString &typed);
+    // Answers what is still to be scanned of this device; empty when nothing is.
+    QString take(const QString &typed);
 
 private:
     void issue(const QString &scanned, const DeviceCode &device, bool isSerial);
     void receive(const QString &scanned, const DeviceCode &device, bool isSerial);
     void check(const QString &scanned, const DeviceCode &device, bool isSerial);
 
+    DeviceCode read(const QString &typed, const TParcel &known);
+    bool hasSerial(const DeviceCode &device);
     Found find(const QString &list, const QString &typed) const;
     Values product(const DeviceCode &device) const; // refuses what the shop doesn't have
     bool findAgain(const QString &scanned);
@@ -35,6 +40,7 @@ private:
     Dataset &m_lines;
     LineEntry &m_entry;
     Clerk &m_clerk;
+    QHash<QString, bool> m_hasSerial; // by product, as the clerk has said
 };
 
 // The codes of a line begin with those of the pieces that were counted on this document. Behind them stand those that

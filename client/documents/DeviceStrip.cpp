@@ -1,5 +1,7 @@
 #include "client/documents/DeviceStrip.h"
 
+#include "client/shell/Session.h"
+#include "client/shell/text/DeviceCode.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Guard.h"
@@ -17,11 +19,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+const QString howToScan = u"注意:需在英文输入法下扫描"_s;
+
 // A scanner types, and then presses Enter.
 QLineEdit *makeScanBox(QWidget *window, const std::function<void()> &scanned)
 {
     auto *const box = new QLineEdit;
     acceptScans(box);
+    keepSeparators(box);
     box->setAttribute(Qt::WA_InputMethodEnabled, false);
     for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Enter })
         QObject::connect(
@@ -79,11 +84,20 @@ void DeviceStrip::addScanBox(QHBoxLayout &all, const Dataset &lines)
     all.addWidget(look::makeLabel(u"扫描UDI码(F1)"_s));
     all.addWidget(m_code);
     all.addWidget(take);
-    all.addWidget(look::makeLabel(u"注意:需在英文输入法下扫描"_s, look::Text::Note));
+    all.addWidget(m_note = look::makeLabel(howToScan, look::Text::Note));
     all.addSpacing(look::fieldGap);
+    connect(m_code, &QLineEdit::textChanged, m_note, [this](const QString &text) {
+        if (text.isEmpty())
+            m_note->setText(howToScan);
+    });
 }
 
-bool DeviceStrip::knows(const QString &code) const { return m_code && code.startsWith(u"(01)"); }
+bool DeviceStrip::knows(const QString &code) const
+{
+    const bool isPlain
+        = code.startsWith(u"01") && code.size() > longestBarcode && isBarcode(deviceCode(code).identifier);
+    return m_code && (isPlain || code.startsWith(u"(01)"));
+}
 
 void DeviceStrip::scan(const QString &code)
 {
@@ -93,11 +107,14 @@ void DeviceStrip::scan(const QString &code)
 
 void DeviceStrip::scan()
 {
-    m_isHalf = false; // a refused code goes altogether: nothing of it may get into the next one
     m_code->setFocus(); // and there it stays, unless the head lacks something
-    guarded(this, [&] { m_isHalf = !m_scan.take(m_code->text().trimmed()); });
+    QString missing;
+    guarded(this, [&] { missing = m_scan.take(m_code->text().trimmed()); });
+    m_isHalf = !missing.isEmpty();
     if (!m_isHalf)
-        m_code->clear();
+        return m_code->clear(); // also a refused one: nothing of it may get into the next
+    m_code->insert(separatorOfParts);
+    m_note->setText(u"UDI码中缺少%1，请接着扫描其余部分"_s.arg(missing));
 }
 
 namespace {
@@ -105,9 +122,10 @@ namespace {
 class TScanCheckShlfrm : public Dialog
 {
 public:
-    TScanCheckShlfrm(QWidget *at, Dataset &lines)
+    TScanCheckShlfrm(QWidget *at, OpenDocument &document)
         : Dialog(at, u"扫码核验数量"_s)
-        , m_lines(lines)
+        , m_database(document.session().database())
+        , m_lines(document.lines())
         , m_code(makeScanBox(this,
               [this] {
                   guarded(
@@ -147,9 +165,28 @@ private:
         m_codes->setPlainText(QString(codes).replace(u',', u'\n'));
     }
 
+    // As the line has it, if it does.
+    QString codeOf(const QString &scanned) const
+    {
+        const QString whole = deviceCode(scanned, false).text;
+        return awaitedCode(m_lines, whole) >= 0 || isCounted(m_lines, whole) ? whole : deviceCode(scanned).text;
+    }
+
+    bool isOfOtherGoods(const QString &scanned) const
+    {
+        const DeviceCode device = deviceCode(scanned);
+        return device.text.startsWith(u"(01)")
+            && !m_database
+                    .run(uR"(
+                select from spkfk g where spid = :spid and coalesce(cpbs, '') <> :product
+                    and (cpbs <> '' or exists (select from spkfk o where o.cpbs = :product)))"_s,
+                        { { u"spid"_s, m_lines.text(u"spid") }, { u"product"_s, device.identifier } })
+                    .isEmpty();
+    }
+
     void scan()
     {
-        const QString code = m_code->text().trimmed(), codes = m_lines.text(u"spbsm");
+        const QString scanned = m_code->text().trimmed(), code = codeOf(scanned), codes = m_lines.text(u"spbsm");
         const bool isAwaited = awaitedCode(m_lines, code) >= 0;
         m_code->clear();
         if (code.isEmpty())
@@ -160,7 +197,7 @@ private:
         if (counted >= quantity)
             throw Refused(u"此商品--<%1>--扫码数量大于单据数量:%2,请停止扫码！"_s.arg(
                 m_lines.text(u"spmch"), m_lines.text(u"shl")));
-        if (!isAwaited && codes.count(u',') + 1 >= quantity && !codes.isEmpty())
+        if (!isAwaited && ((codes.count(u',') + 1 >= quantity && !codes.isEmpty()) || isOfOtherGoods(scanned)))
             throw Refused(u"单据上没有此编码，请核对商品！"_s);
         countPiece(m_lines, code);
         m_lines.post();
@@ -169,6 +206,7 @@ private:
             tell(this, u"数量校对完成,请停止扫码！"_s, Sign::Info);
     }
 
+    Database &m_database;
     Dataset &m_lines;
     QLineEdit *m_code, *m_count;
     QPlainTextEdit *m_codes;
@@ -176,10 +214,10 @@ private:
 
 } // namespace
 
-void checkByScanning(QWidget *at, Dataset &lines)
+void checkByScanning(QWidget *at, OpenDocument &document)
 {
-    lines.settle();
-    if (lines.text(u"spid").isEmpty())
+    document.lines().settle();
+    if (document.lines().text(u"spid").isEmpty())
         throw Refused(u"请先选择需要扫码的品种!"_s);
-    TScanCheckShlfrm(at, lines).exec();
+    TScanCheckShlfrm(at, document).exec();
 }

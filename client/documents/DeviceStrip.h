@@ -5,6 +5,7 @@
 #include <QWidget>
 
 class QHBoxLayout;
+class QLabel;
 class QLineEdit;
 
 // Below the lines of a document: the box into which devices are scanned, where that makes lines, and the codes of the
@@ -24,8 +25,9 @@ private:
 
     DeviceScan m_scan;
     QLineEdit *m_code = nullptr;
+    QLabel *m_note = nullptr;
     bool m_isHalf = false; // a part of the code is still to be scanned
 };
 
 // Counts the pieces of the current line by scanning each of them.
-void checkByScanning(QWidget *at, Dataset &lines);
+void checkByScanning(QWidget *at, OpenDocument &document);

@@ -92,15 +92,12 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     makeLines();
     makePopupMenu();
     setContent(m_grid);
-    DeviceStrip *devices = nullptr;
     if (DeviceScan::isUsed(m_document))
-        add(devices = new DeviceStrip(m_document, m_lineEntry, m_clerk));
-    const auto isDevice = [devices](const QString &code) { return devices && devices->knows(code); };
+        add(m_devices = new DeviceStrip(m_document, m_lineEntry, m_clerk));
     takeGoodsScans(
-        this, session,
-        [this, devices, isDevice](const QString &code) { isDevice(code) ? devices->scan(code) : addScanned(code); },
+        this, session, [this](const QString &code) { isDevice(code) ? m_devices->scan(code) : addScanned(code); },
         [this] { return m_document.lines().has(u"spbh") && m_definition.mayAppend() && m_document.reversed.isEmpty(); },
-        isDevice);
+        [this](const QString &code) { return isDevice(code); });
     add(m_totals = new TotalsPanel(shownTotals(m_session, m_definition)));
     m_document.onTotals = [this] { m_totals->show(m_document.totals()); };
     m_document.onTotals();
@@ -219,10 +216,12 @@ void Tdj_design_frm::makeLines()
     m_grid->onEnter = [this](const QString &column) { return leaveCell(column); };
     m_grid->onKey = [this](const QString &column, const QKeyEvent *key) { return takeKey(column, *key); };
     m_grid->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
-    acceptScans(m_grid, [this](const QString &) {
-        return m_grid->currentField() == u"spbh" && m_document.lines().text(u"spbh").isEmpty();
+    acceptScans(m_grid, [this](const QString &code) {
+        return m_grid->currentField() == u"spbh" && m_document.lines().text(u"spbh").isEmpty() && !isDevice(code);
     });
 }
+
+bool Tdj_design_frm::isDevice(const QString &code) const { return m_devices && m_devices->knows(code); }
 
 // The totals count the line that is being typed, once all that follows from a cell is there.
 void Tdj_design_frm::followTyping()
@@ -476,7 +475,7 @@ void Tdj_design_frm::makePopupMenu()
     if (m_document.lines().has(u"hw") && kind.comesIn)
         addToPopupMenu(kind.isInspected() ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     if (DeviceScan::isUsed(m_document))
-        addToPopupMenu(u"录入UDI码"_s, [this] { checkByScanning(this, m_document.lines()); });
+        addToPopupMenu(u"录入UDI码"_s, [this] { checkByScanning(this, m_document); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });
     addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(m_session, *m_grid, m_definition.title()); });
 }

@@ -6,6 +6,7 @@
 #include "client/documents/LineEntry.h"
 #include "platform/widgets/Page.h"
 
+class DeviceStrip;
 class Field;
 class Grid;
 class TotalsPanel;
@@ -40,6 +41,7 @@ private:
     void openPayment(bool isPaid); // how, and how much
     void showHead(const QString &name);
     void goToLines();
+    bool isDevice(const QString &code) const;
     void addScanned(const QString &code);
     void goToGap();
     bool leaveCell(const QString &column); // Enter
@@ -72,5 +74,6 @@ private:
     HeadEntry m_headEntry;
     FieldForm *m_head;
     Grid *m_grid = nullptr;
+    DeviceStrip *m_devices = nullptr;
     TotalsPanel *m_totals = nullptr;
 };

@@ -10,6 +10,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -134,6 +135,7 @@ DeviceCenter::DeviceCenter(Session &session)
     setContent(work);
     QWidget *const code = m_lists->fields()->field(u"spbsm")->widget();
     code->setAttribute(Qt::WA_InputMethodEnabled, false);
+    keepSeparators(qobject_cast<QLineEdit *>(code));
     setFocusProxy(code);
     if (session.isOn(u"器械UDI"_s, u"启用器械UDI"_s)) {
         m_lists->refresh();
@@ -192,6 +194,7 @@ void DeviceCenter::showDevice()
         m_lists->fields()->setText(u"spbsm", {});
         throw Refused(u"UDI码不正确,请重新扫码"_s);
     }
+    m_lists->fields()->setText(u"spbsm", code.text); // as the lines have it
     const Rows goods = m_session.database().run(
         u"select g.spbh, coalesce(s.kcshl, 0) as kcshl from spkfk g left join spkfjc s using (spid) "
         "where g.cpbs = :identifier and g.beactive = '是' limit 1"_s,
@@ -203,7 +206,7 @@ void DeviceCenter::showDevice()
         throw Refused(u"无数据,请检查UDI码是否正确"_s);
     for (const Goods &field : device)
         m_panel->show(field.name.toLower(), field.value().toString());
-    const auto has = [&device](QStringView part) { return device.text(part) == u"是"; };
+    const auto has = [&device](QStringView part) { return device.text(part) != u"否"; };
     m_panel->show(u"made"_s, has(u"scbssfbhscrq") ? code.made : QString());
     m_panel->show(u"expires"_s, has(u"scbssfbhsxrq") ? code.expires : QString());
     m_panel->show(u"batch"_s,

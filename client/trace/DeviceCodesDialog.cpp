@@ -30,6 +30,7 @@ TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, Session &session, const Line &
     content()->addWidget(look::makeLabel(u"名称:"_s + line.name, look::Text::Value));
     content()->addWidget(look::makeLabel(u"规格/型号:"_s + line.model, look::Text::Value));
     acceptScans(m_code);
+    keepSeparators(m_code);
     m_code->setAttribute(Qt::WA_InputMethodEnabled, false);
     QLabel *const label = look::makeLabel(u"扫描UDI码："_s);
     auto *const top = new QHBoxLayout;
@@ -68,29 +69,31 @@ QString TRInputUDICodefrm::EnteredCodes() const { return m_entered->text(); }
 
 void TRInputUDICodefrm::scan()
 {
-    const QString code = m_code->text();
-    if (code.isEmpty())
+    const QString scanned = m_code->text();
+    if (scanned.isEmpty())
         throw Refused(u"UDI码不能为空"_s);
-    if (code.size() < shortestCode)
-        return;
-    const TParcel device = askDeviceDatabase(this, m_session, deviceCode(code).identifier);
+    if (scanned.size() < shortestCode)
+        throw Refused(u"UDI码不完整，请重新扫码"_s);
+    const DeviceCode code = deviceCode(scanned);
+    const TParcel device = askDeviceDatabase(this, m_session, code.identifier);
     if (device.text(u"msg_code") == u"300") {
         m_code->Field::setText({});
         throw Refused(u"无数据,请检查UDI码是否正确"_s);
     }
-    static const struct
+    const struct
     {
-        QString whether, mark, missing;
-    } parts[] = { { u"scbssfbhscrq"_s, u"(11)"_s, u"UDI码中缺少生产日期"_s },
-        { u"scbssfbhsxrq"_s, u"(17)"_s, u"UDI码中缺少失效日期"_s },
-        { u"scbssfbhph"_s, u"(10)"_s, u"UDI码中缺少批号"_s }, { u"scbssfbhxlh"_s, u"(21)"_s, u"UDI码中缺少序列号"_s } };
-    for (const auto &part : parts)
-        if (device.text(part.whether) == u"是" && !code.contains(part.mark))
-            throw Refused(part.missing); // the code stays, to be mended
+        QString whether, part, missing;
+    } parts[] = { { u"scbssfbhscrq"_s, code.made, u"UDI码中缺少生产日期"_s },
+        { u"scbssfbhsxrq"_s, code.expires, u"UDI码中缺少失效日期"_s },
+        { u"scbssfbhph"_s, code.batch, u"UDI码中缺少批号"_s },
+        { u"scbssfbhxlh"_s, code.serial, u"UDI码中缺少序列号"_s } };
+    for (const auto &each : parts)
+        if (device.text(each.whether) == u"是" && each.part.isEmpty())
+            throw Refused(each.missing); // the code stays, to be mended
     const QString codes = m_entered->text();
-    const bool isAgain = codes.contains(code, Qt::CaseInsensitive);
+    const bool isAgain = codes.contains(code.text, Qt::CaseInsensitive);
     m_code->Field::setText({});
     if (isAgain && !ask(this, u"此UDI码已扫描,确定要重复扫描吗？"_s, { .buttons = Question::OkCancel }))
         return;
-    m_entered->Field::setText(codes.isEmpty() ? code : codes + u',' + code);
+    m_entered->Field::setText(codes.isEmpty() ? code.text : codes + u',' + code.text);
 }

@@ -27,7 +27,6 @@ constexpr int forEachKey = 80; // milliseconds on average, also with a slow scan
 constexpr int betweenKeys = 50; // how long a dialog waits for the next one before somebody sees what she types
 constexpr int longestPause = 120; // between two keys of the slowest scanner
 constexpr int beforeEnter = 200; // after a whole code
-constexpr QChar separator = u'\x1d'; // of the parts of a long code
 constexpr qsizetype shortestCode = 6;
 constexpr qsizetype shortestBarcode = 12; // that is told from a telephone number
 constexpr int betweenLooks = 100; // whether another dialog still stands over the till
@@ -210,7 +209,7 @@ bool isOfCode(const QKeyEvent &key)
 {
     const QChar letter = key.text().isEmpty() ? QChar() : key.text().at(0);
     const bool isAlone = !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
-    return letter == separator || (letter.isPrint() && !letter.isSpace() && isAlone);
+    return letter == separatorOfParts || (letter.isPrint() && !letter.isSpace() && isAlone);
 }
 
 bool endsCode(const QKeyEvent &key)
@@ -593,6 +592,28 @@ void acceptScans(QWidget *field, std::function<bool(const QString &)> wants)
 {
     field->setProperty(accepting, QVariant::fromValue(std::move(wants)));
 }
+
+namespace {
+
+class SeparatorFilter : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *line, QEvent *event) override
+    {
+        const bool isSeparator
+            = event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->text() == separatorOfParts;
+        if (isSeparator)
+            static_cast<QLineEdit *>(line)->insert(separatorOfParts);
+        return isSeparator;
+    }
+};
+
+} // namespace
+
+void keepSeparators(QLineEdit *line) { line->installEventFilter(new SeparatorFilter(line)); }
 
 void nameScans(QWidget *window, std::function<QString(const QString &)> name)
 {

@@ -4,6 +4,7 @@
 #include <functional>
 
 class QDialog;
+class QLineEdit;
 class QWidget;
 
 // A scanner is told from people by the time between its keys, however late they arrive. What is scanned while a message
@@ -31,6 +32,10 @@ void takeKnownScans(
 // A field of such a window, or of a dialog that may stand over it, that is to get codes itself while it has the focus:
 // all, or those that it `wants`. Or a part of the window, with all its fields. Finders and filters do by themselves.
 void acceptScans(QWidget *field, std::function<bool(const QString &code)> wants = {});
+
+// The character between the parts of a long code, which no line takes by itself. These do.
+constexpr QChar separatorOfParts = u'\x1d';
+void keepSeparators(QLineEdit *line);
 
 // What a code stands for in all windows of the program, in a word for people; empty for one that it doesn't know. Such
 // a code is never a text: only places that look codes up get it.

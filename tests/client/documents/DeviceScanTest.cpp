@@ -266,7 +266,7 @@ private slots:
                     }
                     QApplication::activeModalWidget()->close();
                 });
-                checkByScanning(nullptr, lines);
+                checkByScanning(nullptr, next.document);
             }
             QCOMPARE(counted(lines).section(u' ', 0, 0), u"1/1"_s);
             number = next.save();
@@ -312,12 +312,21 @@ private slots:
         QCOMPARE(counted(lines), u"1/1 A/1 2098-12-31, 1/1 A/2 2098-12-31"_s);
         picture(&form, u"devices"_s);
 
+        type(u"010690123456789217981231"_s);
+        press(u"Return"_s);
+        type(u"10A21\x1d" // a batch number, and the rest follows
+             u"21007"_s);
+        press(u"Return"_s);
+        QCOMPARE(counted(lines).section(u", "_s, 2), u"1/1 A21/007 2098-12-31"_s);
+
         auto *const remark = form.findChild<QLineEdit *>(u"beizhu"_s); // the next one belongs to the lines, too
         remark->setFocus();
-        type(u"(01)06901234567892(17)981231(10)A(21)3"_s);
+        type(u"01069012345678921798123110A\x1d" // without brackets, as most scanners send it
+             u"213"_s);
         press(u"Return"_s);
-        QTRY_COMPARE(lines.count(), 3);
+        QTRY_COMPARE(lines.count(), 4);
         QCOMPARE(remark->text(), QString());
+        QCOMPARE(lines.text(u"spbsm"), u"(01)06901234567892(17)981231(10)A(21)3"_s);
 
         lines.set(u"shl", 3);
         lines.post();
@@ -331,13 +340,43 @@ private slots:
                 QTest::qWait(10);
             }
             picture(QApplication::activeModalWidget(), u"devices-count"_s);
+            {
+                const Answer other(u"单据上没有此编码"_s);
+                type(u"(01)06955555555552(17)981231(10)A"_s);
+                press(u"Return"_s);
+                QTest::qWait(10);
+            }
             const Answer done(u"数量校对完成,请停止扫码！"_s);
-            type(u"S"_s); // another piece, though S2 begins like it
+            type(u"S,1"_s); // another piece, though S2 begins like it
             press(u"Return"_s);
             QCOMPARE(lines.number(u"Scan_shl"), 3.0);
             QApplication::activeModalWidget()->close();
         });
-        checkByScanning(&form, lines);
+        checkByScanning(&form, form.document());
+        form.document().discard();
+    }
+
+    // Where nobody knows what a code of this product has, it has what it says.
+    void withoutService()
+    {
+        installService(u"PartnerGate"_s, [](const QString &, const TParcel &) -> TParcel {
+            return { { u"msg_code"_s, u"1"_s } };
+        });
+        KeyedDocument receipt(session, u"120"_s);
+        receipt.type(u"danwbh"_s, u"01010001"_s);
+        receipt.type(u"huowname"_s, u"常温库"_s);
+        scan(receipt, { u"(17)981231(10)N"_s, u"(10)M(21)1"_s });
+        for (const bool hasSerial : { true, false }) { // the clerk looks at the box, once for all of its kind
+            DeviceScan others(receipt.document, receipt.lines, receipt.clerk);
+            receipt.clerk.answer = hasSerial;
+            receipt.clerk.said.clear();
+            others.take(u"01069012345678921026081121S2"_s);
+            others.take(u"01069012345678921026081221S2"_s);
+            QCOMPARE(receipt.clerk.said.size(), 1);
+        }
+        QCOMPARE(counted(receipt.document.lines()),
+            u"1/1 N 2098-12-31, 1/1 M/1 , 1/1 260811/S2 , 1/1 260812/S2 , 1/1 26081121S2 , 1/1 26081221S2 "_s);
+        receipt.document.discard();
     }
 };
 

@@ -522,7 +522,7 @@ private slots:
         fetchDelivery(window.get(), session, u"MN0001"_s, u"2"_s);
         QCOMPARE(value(u"select code from msfx_temp_lsyd_listupout_detail"_s), firstCode + u',' + secondCode + u',');
         QCOMPARE(drugOf(window.get(), session, firstCode).value(u"physic_name").toString(), u"示例药品"_s);
-        QCOMPARE(askDeviceDatabase(window.get(), session, u"06901234567892"_s).text(u"scbssfbhph"), u"是"_s);
+        QCOMPARE(askDeviceDatabase(window.get(), session, u"06901234567892"_s).text(u"dw"), u"支"_s);
     }
 };
 
