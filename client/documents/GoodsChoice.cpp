@@ -165,8 +165,7 @@ void GoodsChoice::checkExpiry(const QString &validUntil) const
     const Expiry expiry = expiryOf(date.first, m_document.session().now().date(), 0, 180);
     if (expiry == Expiry::Over)
         throw Refused(u"有效期至已经失效,请停止销售!"_s);
-    if (expiry == Expiry::Soon)
-        warn(nearExpiry);
+    warn(u"sxrq"_s, expiry == Expiry::Soon ? nearExpiry : QString());
 }
 
 void GoodsChoice::checkScope(const Values &row, const Rows &partners) const
@@ -199,12 +198,15 @@ void GoodsChoice::checkScope(const Values &row, const Rows &partners) const
         throw Refused(u"此商品是<%1>,客户的经营范围里没有<医疗机构执业许可证>,不能发生业务!"_s.arg(special));
 }
 
-void GoodsChoice::warn(const QString &text, Sign sign, const QString &title) const
+void GoodsChoice::warn(const QString &check, const QString &text, Sign sign, const QString &title) const
 {
-    const QString matter = m_lines.text(u"RowGuid") + m_lines.text(u"spid") + text;
-    if (m_told.contains(matter))
+    const std::pair matter(m_lines.text(u"RowGuid") + m_lines.text(u"spid"), text);
+    m_told.removeIf([&](const auto &told) {
+        return told.key().first == matter.first && told.key().second != text && told.value() == check;
+    });
+    if (text.isEmpty() || m_told.contains(matter))
         return;
-    m_told.insert(matter);
+    m_told.insert(matter, check);
     m_clerk.tell(text, sign, title);
 }
 
@@ -242,8 +244,10 @@ void GoodsChoice::checkPlace(const Values &row) const
         throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
     if (expiry == Expiry::Over && !m_kind.takesExpired)
         throw Refused(u"有效期至已到期,请停止销售!"_s);
-    if (expiry != Expiry::Good)
-        warn(expiry == Expiry::Over ? u"有效期至已到期,请注意!"_s : nearExpiry);
+    warn(u"sxrq"_s,
+        expiry == Expiry::Over       ? u"有效期至已到期,请注意!"_s
+            : expiry == Expiry::Soon ? nearExpiry
+                                     : QString());
 }
 
 // --- prices ---

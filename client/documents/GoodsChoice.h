@@ -5,7 +5,7 @@
 #include "client/documents/OpenDocument.h"
 
 #include <QMap>
-#include <QSet>
+#include <QHash>
 
 // Choosing goods, batches and locations for the lines of a document: what the quality rules have against them, and
 // which prices come along.
@@ -29,8 +29,8 @@ public:
     // Prices with tax, by row, and what follows from them. Those that become 0 or less stay. `question` has %1 for how
     // many of them are below cost.
     void changePrices(const QMap<int, double> &prices, const QString &question);
-    // What is to be noticed about the goods of the current line, once.
-    void warn(const QString &text, Sign sign = Sign::Warning, const QString &title = {}) const;
+    // What one check has to say of the goods in the current line, or nothing: once, until it says something else.
+    void warn(const QString &check, const QString &text, Sign sign = Sign::Warning, const QString &title = {}) const;
 
 private:
     void take(const Values &row, const QString &column, const Rows &lastPrices);
@@ -52,5 +52,5 @@ private:
     Dataset &m_lines;
     Clerk &m_clerk;
     LineKind m_kind;
-    mutable QSet<QString> m_told;
+    mutable QHash<std::pair<QString, QString>, QString> m_told; // by line and text: which check
 };

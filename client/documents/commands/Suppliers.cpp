@@ -13,7 +13,8 @@ void addSuppliers()
     addDocumentCommand(u"getsupplier"_s, [](OpenDocument &document, Clerk &, const QString &box) {
         const QString typed = document.text(box);
         const Rows known = document.session().database().run(
-            u"select dwmch from mchk where beactive = '是' and upper(:typed) in (upper(danwbh), upper(zjm))"_s,
+            u"select dwmch from mchk where beactive = '是' and OperationMode is distinct from '零售' "
+            "and upper(:typed) in (upper(danwbh), upper(zjm))"_s,
             { { u"typed"_s, typed } });
         if (known.count() == 1)
             document.head().set(box, known.first().text(u"dwmch"));

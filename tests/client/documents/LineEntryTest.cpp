@@ -211,6 +211,11 @@ private slots:
         const QString refused = refusal([&] { keyed.typeCell(column, QString(day).remove(u'-')); });
         QCOMPARE(refused + keyed.clerk.said.join(u' '), says);
         QCOMPARE(keyed.document.lines().text(column), taken ? day : QString());
+        if (!taken || says.isEmpty())
+            return;
+        keyed.typeCell(column, u"209812"_s);
+        keyed.typeCell(column, QString(day).remove(u'-')); // told again, since it was put right
+        QCOMPARE(keyed.clerk.said.size(), 2);
     }
 
     // A sale at 0, below cost and near its expiry.
