@@ -34,7 +34,14 @@ insert into jwh_vs_spid (jwhID, spid) values ('JWT2', :'goods');
 update Base_Info_jwh set jwhName = 'Z0' where jwhID = 'JWT1';
 select expect('a second one, another name', shelves(:'goods'), 'Z0:Z0,Z2');
 select refused($$update Base_Info_jwh set jwhName = 'Z2' where jwhID = 'JWT1'$$, '3', '已经有“Z2”了');
+select refused($$insert into Base_Info_jwh (jwhID, jwhCode, jwhName) values ('JWT3', 'ZZ3', 'Z0')$$, '3', '已经有“Z0”了');
+select refused($$insert into zhbuzl (jsfsid, jsfsbh, jsfsmch) values ('OWN', '120', '现金')$$, '3', '已经有“现金”了');
+insert into huoweizl (hw, hwbh, huowname, fdbs) select 'HWT2', 'T2', huowname, 'ZZZ' from huoweizl
+where hw = 'HWI00000001'; -- of another branch
+alter table Base_Info_jwh disable trigger refuse_second_name; -- older shops have two with one name
 insert into Base_Info_jwh (jwhID, jwhCode, jwhName) values ('JWT3', 'ZZ3', 'Z0');
+alter table Base_Info_jwh enable trigger refuse_second_name;
+update Base_Info_jwh set jwhName = jwhName, zjm = 'z' where jwhID = 'JWT3';
 update Base_Info_jwh set jwhName = 'Z3' where jwhID = 'JWT3';
 select expect('a slip with the name of another one', shelves(:'goods'), 'Z0:Z0,Z2');
 insert into jwh_vs_hw (jwhID, hw) values ('JWT1', 'HWI00000001');

@@ -42,7 +42,7 @@ cross join lateral (values
     ('branch', sent, 'delete from Chain_Info_FenDian where fdbs = ''T%s''', '已经有单据', '已删除'),
     ('mark', sent, 'update Chain_Info_FenDian set fdbs = ''ZZZ'' where fdbs = ''T%s''', '已经有单据', '已删除')) p(what, delivery, change, words, told)
 cross join (values (true), (false)) o(delivery_first);
-insert into huoweizl (hw, hwbh, huowname, fdbs) select 'HWT' || n, 'T' || n, '试品柜', 'WWW' from pair;
+insert into huoweizl (hw, hwbh, huowname, fdbs) select 'HWT' || n, 'T' || n, '试品柜' || n, 'WWW' from pair;
 insert into mchk (dwbh, danwbh, dwmch) select 'DWT' || n, 'T' || n, '试品公司' from pair;
 insert into Chain_Info_FenDian (fdID, fdbs) select 'FDT' || n, 'T' || n from pair;
 insert into spkfk (spid, spbh, spmch, dw, lshj, hshjj, shlv, jingd, gsp_yshshx)

@@ -176,7 +176,7 @@ SoldBill openBillAsPaid(Session &session, const QString &serial)
     PayableBill bill(session.database(), serial);
     Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
     if (bill.tenders.locate({ { u"kind"_s, Tenders::cash } }))
-        amounts.choose(bill.tenders.text(u"jsfsmch"));
+        amounts.choose(bill.tenders.text(u"jsfsid"));
     amounts.settle();
     const QList<Query> questions{ { u"savepoint unpaid"_s },
         { u"select from write_payment(:lshh, cast(:head as jsonb), cast(:tenders as jsonb))"_s,

@@ -44,7 +44,7 @@ double Tenders::others(const QString &method) const
 {
     double sum = 0;
     for (int row = 0; row < m_rows.count(); ++row)
-        if (m_rows.textAt(row, u"jsfsmch") != method)
+        if (m_rows.textAt(row, u"jsfsid") != method)
             sum += m_rows.valueAt(row, u"shkje").toDouble();
     return rounded(sum);
 }
@@ -58,10 +58,10 @@ void Tenders::setRebate(double rebate)
     const bool isExact = change() == 0; // nobody has counted money yet
     m_rebate = rounded(rebate);
     if (isExact && m_rows.locate({ { u"kind"_s, cash } }) && m_rows.number(u"shkje") != 0)
-        choose(m_rows.text(u"jsfsmch"));
+        choose(m_rows.text(u"jsfsid"));
     m_rows.eachRow([&] { // what he has given stays
         if (m_rows.text(u"kind") == cash && m_rows.number(u"shkje") != 0)
-            m_rows.set({ { u"sshje"_s, rounded(due() - others(m_rows.text(u"jsfsmch"))) },
+            m_rows.set({ { u"sshje"_s, rounded(due() - others(m_rows.text(u"jsfsid"))) },
                 { u"moling"_s, rounded(m_roundOff + m_rebate) } });
     });
 }
@@ -84,7 +84,7 @@ double Tenders::cardsBeside(const QString &method) const
 {
     double sum = 0;
     for (int row = 0; row < m_rows.count(); ++row)
-        if (m_rows.textAt(row, u"jsfsmch") != method && !m_rows.textAt(row, u"cardid").isEmpty())
+        if (m_rows.textAt(row, u"jsfsid") != method && !m_rows.textAt(row, u"cardid").isEmpty())
             sum += m_rows.valueAt(row, u"shkje").toDouble();
     return std::abs(rounded(sum)) < std::abs(due()) ? rounded(sum) : 0;
 }
@@ -98,7 +98,7 @@ void Tenders::choose(const QString &method, double amount)
 {
     const bool isCovered = isCoveredWithout(method), keepsCards = cardsBeside(method) != 0;
     m_rows.eachRow([&] {
-        const bool isChosen = m_rows.text(u"jsfsmch").compare(method, Qt::CaseInsensitive) == 0;
+        const bool isChosen = m_rows.text(u"jsfsid") == method;
         const bool isCash = m_rows.text(u"kind") == cash;
         if (isChosen)
             m_rows.set({ { u"shkje"_s, amount }, { u"sshje"_s, isCash ? amount : 0 }, { u"zhaol"_s, 0 },
@@ -106,16 +106,16 @@ void Tenders::choose(const QString &method, double amount)
         else if (isCovered && !(keepsCards && !m_rows.text(u"cardid").isEmpty()))
             m_rows.set({ { u"shkje"_s, 0 }, { u"sshje"_s, 0 }, { u"zhaol"_s, 0 }, { u"moling"_s, 0 } });
     });
-    if (!m_rows.locate({ { u"jsfsmch"_s, method } }))
+    if (!m_rows.locate({ { u"jsfsid"_s, method } }))
         throw Refused(u"结算方式定位错误,请重新结账!"_s);
 }
 
-void Tenders::checkSign(const QString &method, double given) const
+void Tenders::checkSign(const QString &name, double given) const
 {
     if (given > 0 && due() < 0)
-        refuse(u"退货时%1要填负数,例如 %2"_s.arg(method, formatted(-given)));
+        refuse(u"退货时%1要填负数,例如 %2"_s.arg(name, formatted(-given)));
     if (given < 0 && due() > 0)
-        refuse(u"正常销售%1不能为负数,请重新结账!"_s.arg(method));
+        refuse(u"正常销售%1不能为负数,请重新结账!"_s.arg(name));
 }
 
 void Tenders::settle()

@@ -23,12 +23,13 @@ public:
     void setRebate(double rebate);
     // A refund takes back the rebate and the round-off of what was sold.
     void setRefund(double due, double rebate);
-    // What falls to this way to pay: the rest. What is covered already, it takes over, but for what cards pay.
+    // A way to pay is known by its book (jsfsid): several may have one name.
+    // What falls to this one: the rest. What is covered already, it takes over, but for what cards pay.
     double openFor(const QString &method) const;
     void choose(const QString &method) { choose(method, openFor(method)); }
     void choose(const QString &method, double amount); // a card may hold less
     // What is typed for a way to pay goes the way of the bill. Throws FieldRefused when a minus is too much or missing.
-    void checkSign(const QString &method, double given) const;
+    void checkSign(const QString &name, double given) const;
     // What was typed comes into order. Throws FieldRefused when it doesn't add up.
     void settle();
 

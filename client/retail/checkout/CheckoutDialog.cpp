@@ -272,7 +272,7 @@ void TLs_Pos_ShouKuan::findWays()
     for (const Rows::Row method : m_bill.ways)
         if (std::unique_ptr<PayWay> way
             = makePayWay(method, { this, m_session, m_bill, [this] { m_posting.prepare(m_tenders); } }))
-            m_ways[method.text(u"jsfsmch")] = std::move(way);
+            m_ways[method.text(u"jsfsid")] = std::move(way);
 }
 
 double TLs_Pos_ShouKuan::takeWith(const QString &method, double amount)
@@ -286,7 +286,7 @@ void TLs_Pos_ShouKuan::forEachWay(const std::function<void(PayWay &way, double a
     const Dataset &tenders = m_bill.tenders;
     for (int row = 0; row < tenders.count(); ++row) {
         const double amount = tenders.valueAt(row, u"sshje").toDouble();
-        const auto way = m_ways.find(tenders.textAt(row, u"jsfsmch"));
+        const auto way = m_ways.find(tenders.textAt(row, u"jsfsid"));
         if (amount != 0 && way != m_ways.end())
             work(*way->second, amount);
     }
@@ -302,6 +302,15 @@ int TLs_Pos_ShouKuan::chosenWay() const
             return way;
     }
     return -1;
+}
+
+QString TLs_Pos_ShouKuan::methodNumbered(const QString &number) const
+{
+    const Dataset &tenders = m_bill.tenders;
+    for (int row = 0; row < tenders.count(); ++row)
+        if (tenders.textAt(row, u"RowID") == number)
+            return tenders.textAt(row, u"jsfsid");
+    return {};
 }
 
 void TLs_Pos_ShouKuan::requireWay()
@@ -323,7 +332,7 @@ void TLs_Pos_ShouKuan::takeChosenWay()
 {
     requireWay();
     m_way.clear();
-    const QString way = m_wayField->text(), method = way.section(u'-', 1);
+    const QString way = m_wayField->text(), method = methodNumbered(way.section(u'-', 0, 0));
     const double open = m_tenders.openFor(method);
     double taken = 0;
     try {
@@ -353,9 +362,8 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
     const double given = number.toDouble();
     if (column != u"shkje")
         return given;
-    const QString method = m_bill.tenders.text(u"jsfsmch");
-    m_tenders.checkSign(method, given);
-    return takeWith(method, given);
+    m_tenders.checkSign(m_bill.tenders.text(u"jsfsmch"), given);
+    return takeWith(m_bill.tenders.text(u"jsfsid"), given);
 }
 
 // A card or voucher has paid a part, or cash has given back one: the next way is asked for. True when there is a rest.

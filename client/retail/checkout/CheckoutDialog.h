@@ -35,6 +35,7 @@ private:
     QWidget *makeResults();
     void offerRewards();
     int chosenWay() const; // -1: none
+    QString methodNumbered(const QString &number) const; // the book of a row
     void requireWay();
     void takeChosenWay();
     void settleTenders();
@@ -54,7 +55,7 @@ private:
     CustomerDisplay &m_display;
     Tenders m_tenders;
     BillPosting m_posting;
-    std::map<QString, std::unique_ptr<PayWay>> m_ways; // by jsfsmch; those that ask for more than an amount
+    std::map<QString, std::unique_ptr<PayWay>> m_ways; // by jsfsid; those that ask for more than an amount
 
     ChoiceField *m_wayField;
     NumberField *m_rebateField;

@@ -1,21 +1,16 @@
 -- What is known elsewhere by its name is still known there when it gets another one: a team by its cashiers, a shelf by
--- its goods. Two with one name would be one there, also after the slip was corrected. Only a price officer may have
--- several bands.
+-- its goods. In an older shop another one may have the same: then it stays with that.
 create or replace function carry_name() returns trigger
 language plpgsql as $$
 declare
     name constant text := to_jsonb(new) ->> tg_argv[0];
     before constant text := to_jsonb(old) ->> tg_argv[0];
-    with_name integer;
-    with_before integer;
+    is_anothers boolean;
 begin
-    execute format('select count(*) filter (where %1$I = $1), count(*) filter (where %1$I = $2) from %2$I t
-                    where beactive = ''是'' and to_jsonb(t) ->> ''fdbs'' is not distinct from $3', tg_argv[0],
-                        tg_table_name)
-    into with_name, with_before using name, before, to_jsonb(new) ->> 'fdbs';
-    if with_name > 1 and tg_table_name <> 'base_info_wjy' then
-        perform refuse(3, format('已经有“%s”了，请换一个名称', name));
-    elsif with_before = 0 then
+    execute format('select exists (select from %2$I t where %1$I = $1 and beactive = ''是''
+                                   and to_jsonb(t) ->> ''fdbs'' is not distinct from $2)', tg_argv[0], tg_table_name)
+    into is_anothers using before, to_jsonb(new) ->> 'fdbs';
+    if not is_anothers then
         execute format('update %I set %I = $1 where %2$I = $2', tg_argv[1], tg_argv[2]) using name, before;
     end if;
     return null;

@@ -174,7 +174,7 @@ private slots:
         {
             PayableBill bill(shop.database(), till->head().serial());
             Tenders tenders(bill.tenders, 16.8, 16.8);
-            tenders.choose(u"储值卡"_s);
+            tenders.choose(cardBook);
             bill.tenders.set(u"cardid", value(u"select CardID from Base_Info_Card where CardCode = '7WWW00001'"_s));
             tenders.settle();
             BillPosting(session, bill).prepare(tenders);

@@ -426,7 +426,7 @@ private slots:
         {
             PayableBill bill(session.database(), till->head().serial());
             Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-            tenders.choose(u"移动支付"_s);
+            tenders.choose(phoneBook);
             tenders.settle();
             BillPosting(session, bill).prepare(tenders);
             MobilePayment payment(session, bill.serial(), tenders.due());

@@ -16,6 +16,10 @@
 
 using namespace Qt::StringLiterals;
 
+// Ways to pay, as bills know them.
+inline const QString cashBook = u"DJS00000001"_s, phoneBook = u"DJS00000003"_s, cardBook = u"DJS00000100"_s,
+                     pointsBook = u"DJS00000103"_s;
+
 // A supervisor, whose password is "secret", lets the till take goods back.
 struct LeaveToReturn
 {

@@ -102,11 +102,11 @@ private slots:
             PayableBill bill(shop.database(), till->head().serial());
             Tenders tenders(bill.tenders, 50.4, 50.4);
             tenders.setRebate(1.05);
-            tenders.choose(u"储值卡"_s, 20);
+            tenders.choose(cardBook, 20);
             bill.tenders.set(u"cardid", cardId(u"7WWW00002"_s));
-            tenders.choose(u"积分兑现"_s, 1);
+            tenders.choose(pointsBook, 1);
             bill.tenders.set({ { u"cardid"_s, cardId(u"6WWW00002"_s) }, { u"jifen"_s, 100 } });
-            tenders.choose(u"现金"_s, 28.35);
+            tenders.choose(cashBook, 28.35);
             tenders.settle();
             BillPosting(session, bill).post(tenders);
         }
@@ -673,7 +673,7 @@ private slots:
             PayableBill bill(shop.database(),
                 value(u"select lshh_new from SBP_ls_pos_RefundTally('X', '%1', 'LSC', '', '', 'WWW')"_s.arg(slip)));
             Tenders cash(bill.tenders, -16.8, -16.8);
-            cash.choose(u"现金"_s);
+            cash.choose(cashBook);
             cash.settle();
             BillPosting(session, bill).post(cash);
             press(u"1, Return, Return, Return"_s);

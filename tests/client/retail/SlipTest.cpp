@@ -71,7 +71,7 @@ class SlipTest : public QObject, OpenTill
                 .arg(till.tillId, session.user().id));
         PayableBill bill(session.database(), serial);
         Tenders cash(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-        cash.choose(u"现金"_s);
+        cash.choose(cashBook);
         cash.settle();
         BillPosting(session, bill).post(cash);
     }

@@ -14,14 +14,15 @@ class TendersTest : public QObject
         QString method, amount = {};
     };
 
-    // Cash, a bank card, a voucher, and what a customer's own card holds.
+    // Cash, a bank card, a voucher, and what a customer's own card holds. Two of them have one name.
     static void fill(Dataset &rows)
     {
         int number = 0;
         for (const auto &[kind, name] : { std::pair(Tenders::cash, u"现金"_s), { QString(), u"银行卡"_s },
                  { QString(), u"代金券"_s }, { Tenders::storedValue, u"储值卡"_s } }) {
             rows.append();
-            rows.set({ { u"RowID"_s, ++number }, { u"kind"_s, kind }, { u"jsfsmch"_s, name } });
+            rows.set({ { u"RowID"_s, ++number }, { u"kind"_s, kind }, { u"jsfsid"_s, name },
+                { u"jsfsmch"_s, name == u"代金券" ? u"银行卡"_s : name } });
             if (kind == Tenders::storedValue)
                 rows.set(u"cardid", u"C1"_s);
             rows.post();
@@ -70,7 +71,7 @@ private slots:
         QFETCH(double, rebate);
         QFETCH(QList<Given>, given);
         QFETCH(QString, refused);
-        Dataset rows({ { u"RowID"_s, Rows::Kind::Integer }, { u"kind"_s }, { u"jsfsmch"_s },
+        Dataset rows({ { u"RowID"_s, Rows::Kind::Integer }, { u"kind"_s }, { u"jsfsid"_s }, { u"jsfsmch"_s },
             { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number }, { u"zhaol"_s, Rows::Kind::Number },
             { u"moling"_s, Rows::Kind::Number }, { u"cardid"_s } });
         fill(rows);
@@ -78,7 +79,7 @@ private slots:
         tenders.setRebate(rebate);
         for (const Given &each : given) {
             tenders.choose(each.method);
-            QCOMPARE(rows.text(u"jsfsmch"), each.method);
+            QCOMPARE(rows.text(u"jsfsid"), each.method);
             if (!each.amount.isEmpty())
                 rows.set(u"shkje", each.amount);
         }
@@ -98,8 +99,8 @@ private slots:
     void rebateAfterTheMoney()
     {
         Dataset rows({ { u"kind"_s }, { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number },
-            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s }, { u"RowID"_s },
-            { u"cardid"_s } });
+            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsid"_s }, { u"jsfsmch"_s },
+            { u"RowID"_s }, { u"cardid"_s } });
         fill(rows);
         Tenders tenders(rows, 12.3, 12.3);
         tenders.choose(u"现金"_s);
@@ -113,8 +114,8 @@ private slots:
     void rebateAboveTheBill()
     {
         Dataset rows({ { u"kind"_s }, { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number },
-            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s }, { u"RowID"_s },
-            { u"cardid"_s } });
+            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsid"_s }, { u"jsfsmch"_s },
+            { u"RowID"_s }, { u"cardid"_s } });
         fill(rows);
         for (const auto &[sum, rebate] :
             { std::pair(12.3, 15.0), { 12.3, -1.0 }, { 0.0, 5.0 }, { 0.0, -5.0 }, { -12.3, -15.0 }, { -12.3, 1.0 } }) {

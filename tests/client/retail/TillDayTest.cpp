@@ -510,6 +510,8 @@ private slots:
             const Answer checkout(u"收款结帐"_s, u"Esc"_s);
             press(u"F12"_s);
         }
+        // Older shops have two ways to pay with one name.
+        shop.database().run(u"update tmp_pos_jels set jsfsmch = '现金' where jsfsmch = '银行转账'"_s);
         {
             const Answer checkout(u"收款结帐"_s, [] {
                 press(u"3, Return"_s);

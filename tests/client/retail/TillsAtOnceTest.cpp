@@ -39,7 +39,7 @@ class TillsAtOnceTest : public QObject, OpenTill
                 head.store();
                 PayableBill bill(database, head.serial());
                 Tenders cash(bill.tenders, lines.totals().listed, lines.totals().paid);
-                cash.choose(card.isEmpty() ? u"现金"_s : u"储值卡"_s);
+                cash.choose(card.isEmpty() ? cashBook : cardBook);
                 bill.tenders.set(u"cardid", card);
                 cash.settle();
                 BillPosting(cashier, bill).post(cash);

@@ -62,7 +62,7 @@ void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
         if (way.key() == way::phone)
             check(u"taken by phone"_s, way.value(),
                 hundredths(makePayWay(method.first(), { nullptr, session, bill, {} })->take(amount(way.value()))));
-        tenders.choose(way.key(), amount(way.value()));
+        tenders.choose(method.first().text(u"jsfsid"), amount(way.value()));
         const QString code = way::cards.value(way.key());
         const Rows card
             = database.run(u"select CardID from Base_Info_Card where CardCode = :code"_s, { { u"code"_s, code } });
