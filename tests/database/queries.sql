@@ -43,6 +43,16 @@ select save('117', jsonb_build_object('dwbh', :'partner'),
     'nhshj', 11.865, 'hshj', 0.565, 'dj', 0.5, 'je', 50, 'she', 6.5, 'hsje', 56.5, 'hw', hw, 'guidpici', guidpici,
     'xgdjbh', djbh, 'recnum', 1)))
 from ywmxk where djbh = :'purchase';
+-- What the goods sold before have cost more is borne by those who sold them.
+create function costs(department text) returns numeric
+language plpgsql as $$
+begin
+    perform SPQuery_spxsphb(to_char(current_date, 'yyyy-mm-dd'), to_char(current_date, 'yyyy-mm-dd'), department,
+                            ParamValue => '01010001');
+    return (select coalesce(sum(chkje), 0) from xs_spxsphb);
+end $$;
+select expect('dearer', (select sum(chkje) > 0 from splsk where spid = 'SPH00000001' and chkshl = 0), true);
+select expect('together', costs('销售部') + costs('零售部') + costs('质管部'), costs(''));
 select expect('purchases',
               (select string_agg(djbh, ' ') from SPQuery_spdpfx_gjxx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), :'purchase'::text);
 select red_reverse(save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
