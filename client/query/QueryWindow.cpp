@@ -298,6 +298,12 @@ void QueryWindow::checkBoxes() const
         m_fields->focus(*m_fields->field(box.field.name));
         throw Refused(box.missing);
     }
+    const Values dates = asked();
+    const QString start = dates.value(u"start_rq").toString(), end = dates.value(u"end_rq").toString();
+    if (!end.isEmpty() && start > end) {
+        m_fields->focus(*m_fields->field(u"start_rq"_s));
+        throw Refused(u"开始日期不能晚于结束日期，请重新填写"_s);
+    }
 }
 
 Values QueryWindow::asked() const
