@@ -36,6 +36,15 @@ void choosePartner(WorkSheet &sheet)
     SideList::of(sheet).read();
 }
 
+void search(WorkSheet &sheet)
+{
+    SideList::of(sheet).read();
+    if (!sheet.head().text(u"dwbh").isEmpty())
+        return;
+    sheet.head().focus(*sheet.head().field(u"dwmch"));
+    throw Refused(u"单位内码不能为空！"_s);
+}
+
 void add(WorkSheet &sheet, const Values &document)
 {
     sheet.settle();
@@ -43,6 +52,7 @@ void add(WorkSheet &sheet, const Values &document)
         throw Refused(u"请先在左边选择单据"_s);
     if (sheet.lines().locate({ { u"djbh"_s, document.value(u"djbh") } }))
         throw Refused(u"添加单据编号重复,请重新添加！"_s);
+    allowSecondInvoice(sheet, u"发票管理中心"_s, { document.value(u"djbh").toString() });
     const double rest = rounded(document.value(u"hsje").toDouble() - document.value(u"IssueInvoiceAmount").toDouble());
     sheet.lines().append();
     sheet.lines().set(document);
@@ -91,20 +101,20 @@ void showSaved(WorkSheet &sheet)
             .title = isSale ? u"销售发票"_s : u"采购发票"_s,
             .key = u"djbh"_s,
             .heads = rowsOf(session, uR"(
-                select m.InvoiceNo, m.djbh, to_char(m.CreateDateTime, 'yyyy-mm-dd') as rq, p.dwmch, m.je, m.username, m.Remark
+                select m.InvoiceNo, m.djbh, to_char(m.CreateDateTime, 'yyyy-mm-dd') as rq, p.dwmch, m.je as kaipje, m.username, m.Remark
                 from DAT_InvoiceMaster m left join mchk p using (dwbh)
                 where exists (select from DAT_InvoiceDetail d where d.djbh = m.djbh and (rule_of(d.xgdjbh)).owed = '%1')
                 order by m.djbh desc limit 2000)"_s.arg(isSale ? u"yshye"_s : u"yfye"_s)),
             .lines = rowsOf(session, uR"(
-                select c.djbh as xgdjbh, c.rq, c.hsje, d.je from DAT_InvoiceDetail d join cwk c on c.djbh = d.xgdjbh
+                select c.djbh as xgdjbh, c.rq, c.hsje, d.je as kaipje from DAT_InvoiceDetail d join cwk c on c.djbh = d.xgdjbh
                 where d.djbh = :djbh order by c.djbh)"_s),
             .headLayout = { KeptLayout::OwnColumns, u"DAT_InvoiceMaster"_s },
             .lineLayout = { KeptLayout::OwnColumns, u"DAT_InvoiceDetail"_s },
             .headColumns = { { u"InvoiceNo"_s, u"发票号"_s, 130 }, { u"djbh"_s, u"登记编号"_s, 110 },
-                { u"rq"_s, u"登记日期"_s, 92 }, { u"dwmch"_s, u"单位名称"_s, 260 }, amount(u"je"_s, u"开票金额"_s),
+                { u"rq"_s, u"登记日期"_s, 92 }, { u"dwmch"_s, u"单位名称"_s, 260 }, amount(u"kaipje"_s, u"开票金额"_s),
                 { u"username"_s, u"操作员"_s, 90 }, { u"Remark"_s, u"备注"_s, 160 } },
             .lineColumns = { { u"xgdjbh"_s, u"单据编号"_s, 110 }, { u"rq"_s, u"日期"_s, 92 },
-                amount(u"hsje"_s, u"单据金额"_s), amount(u"je"_s, u"开票金额"_s) },
+                amount(u"hsje"_s, u"单据金额"_s), amount(u"kaipje"_s, u"开票金额"_s) },
             .removal = { .caption = u"删除发票(&D)"_s,
                 .question = u"确定要删除发票登记 %1 吗？里面的单据可以重新开票。"_s,
                 .statements = { u"select delete_invoice_record(:djbh, :username, :fdbs)"_s },
@@ -170,7 +180,7 @@ WorkSheetKind invoiceRegistration(Session &session)
             },
         .commands = [](WorkSheet &sheet) -> QList<Command> {
             return { { .caption = u"保存(&S)"_s, .name = u"post"_s, .isMain = true },
-                { .caption = u"查询(&Z)"_s, .work = [&sheet] { SideList::of(sheet).read(); } },
+                { .caption = u"查询(&Z)"_s, .work = [&sheet] { search(sheet); } },
                 { .caption = u"添加(&A)"_s, .work = [&sheet] { add(sheet, SideList::of(sheet).rows().values()); } },
                 { .caption = u"已存发票(&E)"_s, .work = [&sheet] { showSaved(sheet); } },
                 { .caption = u"设置网格宽度(&W)"_s, .name = u"layout"_s, .startsGroup = true },

@@ -114,6 +114,7 @@ ChooserKind documentsToInvoice(WorkSheet &sheet)
                 QStringList numbers;
                 for (const Values &document : chosen.heads)
                     numbers += document.value(u"djbh").toString();
+                allowSecondInvoice(sheet, u"发票登记中心"_s, numbers);
                 Values values = mine(sheet);
                 values.set(u"documents"_s, numbers.join(u' '));
                 sheet.session().database().call(u"add_to_invoice"_s, values);
@@ -382,6 +383,22 @@ void showBegun(WorkSheet &sheet, const QString &chosen, const QString &purchases
         asked);
     if (!begun.isEmpty())
         sheet.head().setValues(begun.first().values());
+}
+
+void allowSecondInvoice(WorkSheet &sheet, const QString &other, const QStringList &documents)
+{
+    const Rows known = sheet.session().database().run(uR"(
+        select string_agg(distinct djbh, '、') as documents, string_agg(distinct invoice, '、') as invoices
+        from (select '发票管理中心' as place, djbh, fapiaoh as invoice from fapiaogl
+              union all select '发票登记中心', d.xgdjbh, m.InvoiceNo from DAT_InvoiceDetail d join DAT_InvoiceMaster m using (djbh)) i
+        where place = :other and djbh = any(string_to_array(:documents, ' ')))"_s,
+        { { u"other"_s, other }, { u"documents"_s, documents.join(u' ') } });
+    const Rows::Row invoiced = known.first();
+    if (!invoiced.text(u"documents").isEmpty()
+        && !ask(&sheet,
+            u"%1 在“%2”已经开过发票 %3。\n要再开一次吗？"_s.arg(
+                invoiced.text(u"documents"), other, invoiced.text(u"invoices"))))
+        throw Refused();
 }
 
 WorkSheetKind invoices(Session &session)

@@ -208,6 +208,9 @@ select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A',
                '未开票金额不足');
 select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', %L, 'F1', '', '测试')$c$, :'two'), '3',
                '发票号重复');
+insert into temp_Invoice_Records (clientid, djbh, dwbh, NoIssueInvoiceAmount) values ('PC1', 'JHA1', :'two', 1);
+select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', %L, 'F2', '', '测试')$c$, :'two'), '1',
+               '不能开在一张发票里');
 
 -- What comes back after its invoice needs a negative one, which has nothing else on it.
 select save('220', jsonb_build_object('dwbh', :'one'),

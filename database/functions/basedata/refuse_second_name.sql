@@ -25,7 +25,7 @@ declare
     known record;
 begin
     for known in values ('zhbuzl', 'jsfsmch'), ('huoweizl', 'huowname'), ('base_info_jwh', 'jwhname'), ('bmdoc', 'bm'),
-                        ('info_banzu', 'bzname'), ('s_info_juese', 'jsname') loop
+                        ('info_banzu', 'bzname'), ('s_info_juese', 'jsname'), ('base_info_yishi', 'yshname') loop
         execute format('create or replace trigger refuse_second_name after insert on %I for each row
                         when (new.beactive = ''是'' and new.%I <> '''') execute function refuse_second_name(%2$L)',
                        known.column1, known.column2);

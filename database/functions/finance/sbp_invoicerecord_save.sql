@@ -5,6 +5,8 @@ language plpgsql as $$
 declare
     line record;
     total numeric;
+    sale text;
+    purchase text;
 begin
     if coalesce(InvoiceNo, '') = '' then
         perform refuse(1, '发票号不能为空，请重新填写');
@@ -20,6 +22,12 @@ begin
         end if;
         return;
     end if;
+    select min(r.djbh) filter (where (rule_of(r.djbh)).owed = 'yshye'),
+           min(r.djbh) filter (where (rule_of(r.djbh)).owed = 'yfye') into sale, purchase
+    from temp_Invoice_Records r where r.clientid = SBP_InvoiceRecord_Save.clientid;
+    if sale <> '' and purchase <> '' then
+        perform refuse(1, format('%s 是销售单据，%s 是采购单据，不能开在一张发票里，请删除其中一种后再保存', sale, purchase));
+    end if;
     lock table DAT_InvoiceMaster in share row exclusive mode; -- two who type the same number
     if exists (select from DAT_InvoiceMaster m join DAT_InvoiceDetail d using (djbh)
                join temp_Invoice_Records r on (rule_of(r.djbh)).owed = (rule_of(d.xgdjbh)).owed
@@ -32,6 +40,8 @@ begin
                 where r.clientid = SBP_InvoiceRecord_Save.clientid order by r.djbh loop
         if line.dwbh <> dwbh then
             perform refuse(1, format('单据 %s 不属于所选单位，请删除后再保存', line.djbh));
+        elsif line.amount = 0 then
+            perform refuse(1, format('单据 %s 的开票金额是 0，请填写金额或删除这张单据', line.djbh));
         end if;
         update cwk c set IssueInvoiceAmount = c.IssueInvoiceAmount + line.amount,
                          IsNo_IssueInvoice = case when c.IssueInvoiceAmount + line.amount = c.hsje then '是' else '否' end
