@@ -388,7 +388,8 @@ void showBegun(WorkSheet &sheet, const QString &chosen, const QString &purchases
 void allowSecondInvoice(WorkSheet &sheet, const QString &other, const QStringList &documents)
 {
     const Rows known = sheet.session().database().run(uR"(
-        select string_agg(distinct djbh, '、') as documents, string_agg(distinct invoice, '、') as invoices
+        select array_to_string((array_agg(distinct djbh))[:5], '、') || case when count(distinct djbh) > 5 then '等' else '' end as documents,
+               array_to_string((array_agg(distinct invoice))[:5], '、') as invoices
         from (select '发票管理中心' as place, djbh, fapiaoh as invoice from fapiaogl
               union all select '发票登记中心', d.xgdjbh, m.InvoiceNo from DAT_InvoiceDetail d join DAT_InvoiceMaster m using (djbh)) i
         where place = :other and djbh = any(string_to_array(:documents, ' ')))"_s,

@@ -454,7 +454,14 @@ private slots:
             u"销60.0060.00"_s);
         QCOMPARE(value(u"select is_fpwc from cwk where djbh = '%1'"_s.arg(number)), u"否"_s);
 
-        pick();
+        shop.shop.database().run(
+            u"with invoice as (insert into DAT_InvoiceMaster (djbh, InvoiceNo) values ('FPHR', 'R1')) "
+            "insert into DAT_InvoiceDetail (djbh, xgdjbh) values ('FPHR', :number)"_s,
+            { { u"number"_s, number } });
+        {
+            const Answer twice(u"在“发票登记中心”已经开过发票 R1"_s, u"Alt+Y"_s);
+            pick();
+        }
         QCOMPARE(sheet->lines().number(u"shl"), 1.0);
         {
             const Answer again(u"是否填写正确？"_s), refused(u"发票号重复，请重新填写"_s);
