@@ -4,8 +4,8 @@
 #include "client/documents/LineRules.h"
 #include "client/documents/OpenDocument.h"
 
-#include <QMap>
 #include <QHash>
+#include <QMap>
 
 // Choosing goods, batches and locations for the lines of a document: what the quality rules have against them, and
 // which prices come along.
