@@ -140,6 +140,7 @@ create table if not exists tmp_pos_jels (
     moling amount default 0,
     cardid text default '',  -- whose money or points pay
     jifen numeric default 0,  -- points given up
+    qianzhrxm text default '',  -- who owes it
     primary key (lshh, RowID)
 );
 comment on table tmp_pos_jels is 'How they are being paid';

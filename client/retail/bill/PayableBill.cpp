@@ -37,7 +37,7 @@ QString PayableBill::keep(const Values &totals)
 {
     head.set(totals);
     head.post();
-    QJsonObject said{ { u"idcardname"_s, head.text(u"idcardName") } }; // who owes it, perhaps
+    QJsonObject said;
     for (const Values::Value &total : totals)
         said.insert(total.name, head.text(total.name));
     return asText(said);

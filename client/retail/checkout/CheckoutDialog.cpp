@@ -275,10 +275,10 @@ void TLs_Pos_ShouKuan::findWays()
             m_ways[method.text(u"jsfsid")] = std::move(way);
 }
 
-double TLs_Pos_ShouKuan::takeWith(const QString &method, double amount)
+double TLs_Pos_ShouKuan::takeWith(const QString &method, double amount, double (PayWay::*take)(double))
 {
     const auto way = m_ways.find(method);
-    return way == m_ways.end() || amount == 0 ? amount : way->second->take(amount);
+    return way == m_ways.end() || amount == 0 ? amount : (*way->second.*take)(amount);
 }
 
 void TLs_Pos_ShouKuan::forEachWay(const std::function<void(PayWay &way, double amount)> &work)
@@ -336,7 +336,7 @@ void TLs_Pos_ShouKuan::takeChosenWay()
     const double open = m_tenders.openFor(method);
     double taken = 0;
     try {
-        taken = takeWith(method, open);
+        taken = takeWith(method, open, &PayWay::take);
     } catch (const Refused &) {
         m_wayField->setCurrentIndex(-1);
         throw;
@@ -363,7 +363,7 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
     if (column != u"shkje")
         return given;
     m_tenders.checkSign(m_bill.tenders.text(u"jsfsmch"), given);
-    return takeWith(m_bill.tenders.text(u"jsfsid"), given);
+    return takeWith(m_bill.tenders.text(u"jsfsid"), given, &PayWay::change);
 }
 
 // A card or voucher has paid a part, or cash has given back one: the next way is asked for. True when there is a rest.

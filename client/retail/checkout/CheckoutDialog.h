@@ -45,7 +45,7 @@ private:
     void takeRebate();
     std::optional<QVariant> takeTyped(const QString &column, const QVariant &typed);
     void findWays();
-    double takeWith(const QString &method, double amount);
+    double takeWith(const QString &method, double amount, double (PayWay::*take)(double));
     void forEachWay(const std::function<void(PayWay &way, double amount)> &work);
     void pay();
     void showAmounts();

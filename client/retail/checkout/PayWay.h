@@ -19,6 +19,8 @@ public:
     // The cashier puts an amount on it. Answers how much it takes, nothing when she has changed her mind; throws
     // Refused when it can't be.
     virtual double take(double amount) = 0;
+    // She types another amount over it.
+    virtual double change(double amount) { return take(amount); }
     // 确定 was pressed: money outside the shop moves before the sale is booked, since nobody can roll it back. Called
     // again after a failure.
     virtual void collect(double) { }

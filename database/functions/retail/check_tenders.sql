@@ -5,15 +5,16 @@ language plpgsql as $$
 declare
     bill tmp_pos_mast;
     paid numeric;
-    owed numeric;
+    isOwedByNobody boolean;
     closed text;
     poor text; -- a card that holds too little by now
     dead text; -- one that is blocked or deleted by now
 begin
     select * into bill from tmp_pos_mast m where m.lshh = check_tenders.lshh;
     perform check_signs(bill);
-    select coalesce(sum(j.sshje), 0), coalesce(sum(j.sshje) filter (where j.jsfsid = book_of('credit')), 0) into paid,
-           owed
+    select coalesce(sum(j.sshje), 0),
+           coalesce(bool_or(j.jsfsid = book_of('credit') and j.sshje > 0 and trim(j.qianzhrxm) = ''), false)
+    into paid, isOwedByNobody
     from tmp_pos_jels j where j.lshh = check_tenders.lshh;
     select c.CardCode into poor from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid
     where j.lshh = check_tenders.lshh and j.sshje > 0
@@ -34,8 +35,8 @@ begin
         perform refuse(5, format('会员卡 %s 的余额或积分已经不够，请重新选择收款方式', poor));
     elsif paid is distinct from bill.sshje then
         perform refuse(1, format('收款合计 %s 元与应收 %s 元不一致，请重新核对收款方式', paid, bill.sshje));
-    elsif owed <> 0 and debtor(bill) = '' then
-        perform refuse(1, '欠款必须有欠款人，请先刷会员卡或登记购买人姓名');
+    elsif isOwedByNobody then
+        perform refuse(1, '欠款必须有欠款人，请重新选择“欠款”并填写欠款人姓名');
     elsif bill.djlx = '814' then
         perform check_refund(lshh);
     end if;

@@ -94,8 +94,8 @@ begin
           from tmp_pos_mxls t where t.lshh = lshh_new) o
     where l.RowID = o.dearest and l.lshh = lshh_new and abs(o.money - o.rebate) > 0.1;
     update tmp_pos_mast m
-    set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName,
-        bm = sale.bm, xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2,
+    set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcard = sale.idcard,
+        idcardName = sale.idcardName, lxrdh = sale.lxrdh, bm = sale.bm, xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2,
         bzname = SBP_ls_pos_RefundTally.bzname, shkyid = SBP_ls_pos_RefundTally.ZhyID,
         shky = staff_name(SBP_ls_pos_RefundTally.ZhyID),
         (ysje, sshje, yhje, moling, zhkje, mxls_count) = (

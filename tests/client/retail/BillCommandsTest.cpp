@@ -165,6 +165,61 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // A member's bill, of which a friend's card pays a part. A neighbour fetches it, and his son owes the rest.
+    void everybodyForHisPart()
+    {
+        scan(u"6WWW00003"_s);
+        scan(u"01020007"_s);
+        const QString serial = till->head().serial();
+        {
+            const Answer buyer(u"检查身份证号"_s, [] {
+                for (const QString &text : { u"110101199001011234"_s, u"赵买药"_s, u"13800000000"_s }) {
+                    type(text);
+                    press(u"Return"_s);
+                }
+                press(u"Return"_s);
+            });
+            const Answer checkout(u"收款结帐"_s, [&, this] {
+                {
+                    const Answer card(u"储值卡管理"_s, [this] {
+                        scan(u"7WWW00004"_s);
+                        QApplication::activeModalWidget()->findChild<QWidget *>(u"czkje"_s)->setFocus();
+                        press(u"Ctrl+A"_s);
+                        type(u"2"_s);
+                        press(u"Return, Return"_s);
+                    });
+                    press(way(u"储值卡"_s));
+                }
+                press(u"Return"_s);
+                {
+                    const Answer owes(u"欠款"_s, [] {
+                        press(u"Ctrl+A"_s);
+                        type(u"王二"_s);
+                        press(u"Return"_s);
+                    });
+                    press(way(u"欠款"_s));
+                }
+                type(u"3"_s); // he isn't asked for again
+                press(u"Return"_s);
+                press(u"1, Return"_s);
+                press(u"Return, Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        const SoldBill bill = findBill(session, serial);
+        QStringList roles{ bill.head.first().text(u"CardName"), bill.head.first().text(u"idcardName") };
+        for (const Rows::Row tender : bill.tenders)
+            roles += tender.text(u"jsfsmch");
+        for (const Rows records = shop.database().run(
+                 u"select r.lx || c.CardCode as part from DAT_CardRecords r join Base_Info_Card c using (CardID) "
+                 "where r.djbh = '%1' order by r.lx"_s.arg(bill.head.first().text(u"djbh")));
+             const Rows::Row record : records)
+            roles += record.text(u"part");
+        QCOMPARE(roles.join(u' '), u"张春花 赵买药 现金 储值卡 欠款 王二 消费7WWW00004 积分6WWW00003"_s);
+        QCOMPARE(value(u"select qianzhrxm || qianzhje from qianzhz where lshh = '%1'"_s.arg(serial)), u"王二3.00"_s);
+        QCOMPARE(faults(), QString());
+    }
+
     // The program ended when the phone had paid its part. Finished later, the card pays the other one.
     void cardOfAnInterruptedBill()
     {

@@ -336,7 +336,7 @@ private slots:
             press(u"Return"_s);
             QTest::qWait(50);
         }
-        QCOMPARE(value(u"select idcardName || sshje from retmast order by lshh desc limit 1"_s), u"李建国16.8"_s);
+        QCOMPARE(value(u"select qianzhrxm || qianzhje from qianzhz order by lshh desc limit 1"_s), u"李建国16.80"_s);
         pay(); // what was scanned
         QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
     }

@@ -545,7 +545,7 @@ private slots:
             });
             press(u"F12"_s);
         }
-        QCOMPARE(value(u"select idcardName || sshje from retmast order by lshh desc limit 1"_s), u"李建国6.8"_s);
+        QCOMPARE(value(u"select qianzhrxm || qianzhje from qianzhz order by lshh desc limit 1"_s), u"李建国6.80"_s);
     }
 
     void buyTwoGetOne()

@@ -63,6 +63,7 @@ void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
             check(u"taken by phone"_s, way.value(),
                 hundredths(makePayWay(method.first(), { nullptr, session, bill, {} })->take(amount(way.value()))));
         tenders.choose(method.first().text(u"jsfsid"), amount(way.value()));
+        bill.tenders.set(u"qianzhrxm", bill.head.text(u"CardName"));
         const QString code = way::cards.value(way.key());
         const Rows card
             = database.run(u"select CardID from Base_Info_Card where CardCode = :code"_s, { { u"code"_s, code } });
