@@ -232,6 +232,7 @@ struct Typed
     QString before;
     bool wasModified = false;
     bool wasMarked = false; // to be replaced by what is typed next
+    QString wrong; // what was refused there
     QString text;
     quint64 began = 0, ended = 0; // when the keys were pressed, however late they arrive
 
@@ -420,6 +421,8 @@ bool isForAnyText(QWidget *focus)
         || (line && ((!Field::of(focus) && !isCell) || line->echoMode() != QLineEdit::Normal));
 }
 
+bool isForNumbers(QWidget *focus) { return dynamic_cast<DateField *>(focus) || dynamic_cast<NumberField *>(focus); }
+
 // The window has no use for it. It says so instead of taking it for a text, or its Enter for an answer.
 bool refusesCode(QWidget *focus, const QString &code)
 {
@@ -428,8 +431,12 @@ bool refusesCode(QWidget *focus, const QString &code)
         return false;
     QString name;
     guarded(focus, [&] { name = nameOf(code); });
-    if (name.isEmpty() && isText(focus))
+    if (name.isEmpty() && isText(focus) && !(isForNumbers(focus) && isBarcode(code)))
         return false;
+    if (!typed.wrong.isEmpty()) { // it is still to be put right
+        typed.before = typed.wrong;
+        typed.wasModified = true;
+    }
     takeOut(focus);
     refuse(focus->window(), name.isEmpty() ? u"条码"_s : name, code, isText(focus) ? focus : nullptr);
     return true;
@@ -515,8 +522,8 @@ bool takesKey(const QObject *window, const QKeyEvent &key)
     }
     if (typed.text.isEmpty()) {
         const bool isToReplace = isMarked(place), isWrong = isToReplace && isModified(place); // it was refused
-        typed = { place, isWrong ? cellAround(place) : textIn(place), !isWrong && isModified(place), isToReplace, {},
-            key.timestamp() };
+        typed = { place, isWrong ? cellAround(place) : textIn(place), !isWrong && isModified(place), isToReplace,
+            isWrong && Field::of(place) ? textIn(place) : QString(), {}, key.timestamp() };
     }
     typed.text += key.text();
     typed.ended = key.timestamp();

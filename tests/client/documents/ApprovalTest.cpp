@@ -9,6 +9,7 @@
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 #include "tests/client/documents/KeyedDocument.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
@@ -118,6 +119,31 @@ private slots:
 
         const Answer stays(u"没有保存，仍要退出吗"_s, u"N"_s);
         QVERIFY(!form.close());
+    }
+
+    // A wrong date stays, to be put right, whatever is scanned while its message is open.
+    void scannedOverAWrongDate()
+    {
+        Tdj_design_frm form(session, u"600"_s);
+        nameScans(&form, [](const QString &code) { return code == u"6999007000172" ? u"商品"_s : QString(); });
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        auto *const date = form.findChild<QLineEdit *>(u"yyzzyxq"_s);
+        for (const QString &code : { u"6999007000172"_s, u"6901234567892"_s }) {
+            date->setFocus();
+            date->selectAll();
+            type(u"20991331"_s);
+            const Answer refused(u"%1 不能录入到这里"_s.arg(code)), wrong(u"日期填写有误"_s, [&] {
+                QTest::qWait(10);
+                type(code);
+                press(u"Return, Return"_s);
+            });
+            press(u"Return"_s);
+            QTRY_COMPARE(date->text(), u"20991331"_s);
+            QTest::qWait(100);
+            QCOMPARE(date->text(), u"20991331"_s);
+        }
+        form.document().discard();
     }
 
     // A saved registration that is taken up to be changed doesn't replace another one that is being typed unasked.
