@@ -33,33 +33,43 @@ bool isTaken(OpenDocument &document, const QString &box, const CopyRules &rules)
         && !rules.keptBoxes.contains(box, Qt::CaseInsensitive);
 }
 
-void mustMayReplaceHead(OpenDocument &document, Clerk &clerk, const Values &head, const CopyRules &rules)
+// `what` has been typed, and goes.
+void mustBeSure(const OpenDocument &document, Clerk &clerk, const QString &what, const PullRules &rules)
+{
+    const QString question = rules.isAnother && !document.replaced.isEmpty()
+        ? u"放弃对%1的修改吗？已保存的单据不会删除。"_s.arg(document.replaced)
+        : what + u"将被替换，确定要提取吗？"_s;
+    if (clerk.ask(question, {}) != true)
+        throw Refused();
+}
+
+void mustMayReplaceHead(OpenDocument &document, Clerk &clerk, const Values &head, const PullRules &rules)
 {
     QStringList taken;
     bool loses = false;
     for (const Values::Value &each : head) {
-        if (!isTaken(document, each.name, rules))
+        if (!isTaken(document, each.name, rules.copy))
             continue;
         const QString box = each.name.toLower(), text = document.text(box);
         taken += box;
         loses |= document.typedInto.contains(box) && !text.isEmpty() && text != each.value.toString().trimmed();
     }
-    if (loses && clerk.ask(u"已录入的内容将被替换，确定要提取吗？"_s, {}) != true)
-        throw Refused();
+    if (loses)
+        mustBeSure(document, clerk, u"已录入的内容"_s, rules);
     for (const QString &box : std::as_const(taken))
         document.typedInto.remove(box);
 }
 
 // What came from another document is there to be brought in again.
-void mustMayReplaceLines(OpenDocument &document, Clerk &clerk)
+void mustMayReplaceLines(OpenDocument &document, Clerk &clerk, const PullRules &rules)
 {
     const Dataset &lines = document.lines();
     int typed = 0;
     for (int row = 0; row < lines.count(); ++row)
         typed += !lines.has(u"xgdjbh") || lines.textAt(row, u"xgdjbh").isEmpty()
             || document.typedInto.contains(lines.textAt(row, u"RowGuid"));
-    if (typed > 0 && clerk.ask(u"已录入的 %1 行商品将被替换，确定要提取吗？"_s.arg(typed), {}) != true)
-        throw Refused();
+    if (typed > 0)
+        mustBeSure(document, clerk, u"已录入的 %1 行商品"_s.arg(typed), rules);
 }
 
 // A document is for one partner, in or out of the house: what joins its lines is for the same one.
@@ -137,9 +147,9 @@ void pullInto(
     if (hasLines)
         open.settle(); // may ask; inside the transaction nothing does
     else
-        mustMayReplaceHead(document, clerk, head, rules.copy);
+        mustMayReplaceHead(document, clerk, head, rules);
     if (hasLines && rules.replaces && reversed.isEmpty())
-        mustMayReplaceLines(document, clerk);
+        mustMayReplaceLines(document, clerk, rules);
     if (hasLines && !rules.replaces && reversed.isEmpty() && !open.isEmpty())
         mustBeForTheSame(document, head, rules.copy);
     document.refill(rules.isAnother, [&] {
