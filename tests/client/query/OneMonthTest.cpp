@@ -78,6 +78,24 @@ private slots:
         QCOMPARE(sold(), 0.0);
     }
 
+    void twoOfOneNameAreTwo()
+    {
+        const auto by = [this](const QString &name) {
+            QueryWindow sales(session, definedQuery(session, u"XS_MX"_s, {}));
+            sales.findChild<QTabWidget *>()->setCurrentIndex(3);
+            sales.run();
+            [&] { QTRY_VERIFY(!sales.isBusy()); }();
+            return sales.rows(0).locate({ { u"ywy"_s, name } }) ? sales.rows(0).number(u"hsje") : 0;
+        };
+        const double sold = by(u"周凯"_s);
+        shop.database().runScript(R"(
+            insert into S_Info_ZhiYuan (ZhyID, ZhyCode, ZhyName) values ('KAI', 'K2', '周凯'), ('KAI3', 'K3', '周凯');
+            update cwk set ywyid = 'KAI' where ywy = '周凯';)");
+        QCOMPARE(by(u"周凯 K2"_s), sold);
+        QVERIFY(sold != 0);
+        shop.database().run(u"delete from S_Info_ZhiYuan where ZhyID like 'KAI%'"_s);
+    }
+
     // Whatever has corrected it since.
     void costsAreTheSame()
     {
