@@ -4,6 +4,7 @@
 #include "client/shell/ChangeNote.h"
 #include "client/shell/GoodsNote.h"
 #include "client/shell/GridRows.h"
+#include "client/shell/Period.h"
 #include "client/shell/Report.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
@@ -203,6 +204,7 @@ QWidget *HeadsAndLines::makeFields()
     };
     const auto find = [this] {
         fields()->collect();
+        checkPeriod(*fields());
         if (m_kind.beforeFind)
             m_kind.beforeFind(*this);
         read();

@@ -2,6 +2,7 @@
 
 #include "client/chooser/Chooser.h"
 #include "client/finance/Invoices.h"
+#include "client/shell/Period.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Month.h"
@@ -39,6 +40,7 @@ void choosePartner(WorkSheet &sheet)
 void search(WorkSheet &sheet)
 {
     SideList::of(sheet).read();
+    checkPeriod(sheet.head());
     if (!sheet.head().text(u"dwbh").isEmpty())
         return;
     sheet.head().focus(*sheet.head().field(u"dwmch"));

@@ -4,6 +4,7 @@
 #include "client/definitions/PickDialog.h"
 #include "client/shell/AmountNote.h"
 #include "client/shell/GoodsScan.h"
+#include "client/shell/Period.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Statement.h"
@@ -298,12 +299,8 @@ void QueryWindow::checkBoxes() const
         m_fields->focus(*m_fields->field(box.field.name));
         throw Refused(box.missing);
     }
-    const Values dates = asked();
-    const QString start = dates.value(u"start_rq").toString(), end = dates.value(u"end_rq").toString();
-    if (!end.isEmpty() && start > end) {
-        m_fields->focus(*m_fields->field(u"start_rq"_s));
-        throw Refused(u"开始日期不能晚于结束日期，请重新填写"_s);
-    }
+    if (m_fields)
+        checkPeriod(*m_fields);
 }
 
 Values QueryWindow::asked() const

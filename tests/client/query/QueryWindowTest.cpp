@@ -103,6 +103,14 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
     }
 
+    void endsBeforeItBegins()
+    {
+        QueryWindow &query = open(u"CaXun_Design_Frm"_s, u"CG_MX"_s);
+        query.fields()->setText(u"start_rq", u"2098-01-01"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, query.run());
+        leave(query);
+    }
+
     // From the boxes to a row, its details, the ledger of its goods, and a document over that.
     void fromTheBoxesToADocument()
     {
