@@ -383,7 +383,7 @@ void HeadsAndLines::readLines()
         return showNote();
     leaveLines();
     m_lineRows.setFilter({}); // what was looked for in another document
-    if (m_headRows.isEmpty() && m_lineRows.isOpen())
+    if (m_headRows.isEmpty() && (m_lineRows.isOpen() || !m_kind.none.isEmpty()))
         m_lineRows.open(Rows());
     else
         m_lineRows.open(m_kind.lines(known()));

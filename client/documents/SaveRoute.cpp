@@ -188,6 +188,9 @@ void SaveRoute::checkLines()
         if (wrong.isEmpty())
             continue;
         const bool mayLack = !need.question.isEmpty() && !wrong.first().value(u"is_medicine").toBool();
+        const bool isTyped = m_definition.line(need.column).text(u"canedit") == u"Y"; // else it is as the stock has it
+        if (mayLack && !isTyped)
+            continue;
         if (mayLack
             && m_clerk.ask(need.question + u'\n' + wrong.first().text(u"goods") + u"\n确定要保存吗？"_s, {}) == true)
             continue;

@@ -5,11 +5,13 @@ returns table (holdup integer, caption text, PromptMessage text)
 language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
+    head constant jsonb := document_head(gzid);
 begin
     return query
-    select v.code, case v.code when 1 then '证照过期：' else '证照提示：' end, v.message from partner_verdict(dwbh) v
+    select v.code, case v.code when 1 then '证照过期：' else '证照提示：' end, v.message
+    from partner_verdict(rule, head, dwbh) v
     union all
     select 1, '经营范围：', f.fault
     from (select distinct l.spid from unnest(document_lines(gzid, rule)) l) g
-    cross join lateral scope_fault(rule, g.spid, dwbh) f(fault) where f.fault is not null;
+    cross join lateral scope_fault(rule, head, g.spid, dwbh) f(fault) where f.fault is not null;
 end $$;

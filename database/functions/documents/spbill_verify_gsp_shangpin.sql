@@ -6,6 +6,7 @@ create or replace function SPBill_Verify_GSP_ShangPin(
 language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
+    head constant jsonb := document_head(gzid);
     goods spkfk;
     fault text;
     verdict record;
@@ -14,11 +15,11 @@ begin
     select * into goods from spkfk g where g.spid = SPBill_Verify_GSP_ShangPin.spid;
     perform refuse_unusable(array[spid]);
     if rule.partner not in ('', 'own') and dwbh <> '' then
-        fault := scope_fault(rule, spid, dwbh);
+        fault := scope_fault(rule, head, spid, dwbh);
         if fault is not null then
             perform refuse(6, fault);
         end if;
-        select * into verdict from partner_verdict(dwbh) v where v.code = 1 limit 1;
+        select * into verdict from partner_verdict(rule, head, dwbh) v where v.code = 1 limit 1;
         if found then
             perform refuse(6, verdict.message);
         end if;
@@ -39,7 +40,8 @@ begin
     end if;
     -- Of a sale it has been told when the batch was chosen.
     if rule.partner in ('supplier', 'store') and expired(sxrq, 180) then
-        strresult := format('%s批号 %s 有效期至 %s，已是近效期', goods_label(spid), pihao, sxrq);
+        strresult := format('%s批号 %s 有效期至 %s，%s', goods_label(spid), pihao, sxrq,
+                            case when expired(sxrq) then '已过期' else '已是近效期' end);
     end if;
     if rule.comesin and pihao <> '' and sxrq <> '' then
         select b.sxrq into known from known_batches b

@@ -28,11 +28,11 @@ begin
             case when declined is not true and rule.djbs <> 'GBD' then
                 '；要销毁的，请在报损以前填写“不合格药品销毁审批单”' end);
     end if;
-    for verdict in select * from partner_verdict(head ->> 'dwbh') where rule.partner <> '' order by code desc loop
-        if verdict.code = 1 and head ->> 'dj_chonghong' <> '是' then
+    for verdict in select * from partner_verdict(rule, head, head ->> 'dwbh') order by code desc loop
+        if verdict.code = 1 then
             perform refuse(6, verdict.message);
         end if;
-        strresult := verdict.message;
+        strresult := concat_ws(E'\n', nullif(strresult, 'OK'), verdict.message);
     end loop;
     foreach line in array lines loop        -- those that came from elsewhere haven't been looked at yet
         continue when head ->> 'dj_chonghong' = '是' or coalesce(line.spid, '') = '';

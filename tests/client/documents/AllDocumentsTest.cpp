@@ -1,6 +1,8 @@
+#include "client/chooser/HeadsAndLines.h"
 #include "client/documents/DocumentForm.h"
 #include "client/documents/Redisplay.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
 #include "tests/client/documents/AnyDocument.h"
 #include "tests/support/TestShop.h"
@@ -75,6 +77,8 @@ private:
         QCOMPARE(saved(keyed), number);
     }
 
+    void letPapersEnd(const QString &day) { run(u"update mchk set wtsyxq = :day"_s, { { u"day"_s, day } }); }
+
     void reverse(const QString &type, const QString &number)
     {
         TCaXun_recur_Frm first(session, number); // to be printed once more
@@ -113,6 +117,49 @@ private slots:
 
         any.addPartners();
         shop.loadInvariants();
+    }
+
+    // With an empty shop each entry of 提取单据 says so, in words that are true.
+    void nothingToTake()
+    {
+        struct Seeker : TestClerk
+        {
+            explicit Seeker(Session &session)
+                : session(session)
+            {
+            }
+            bool choose(const ChooserKind &kind) override
+            {
+                HeadsAndLines list(session, kind);
+                said += !list.heads().dataset()->isEmpty() ? kind.title : kind.none.isEmpty() ? kind.empty : kind.none;
+                return false;
+            }
+            Session &session;
+        };
+        const QStringList known{ u"没有单子可以选择！"_s, u"没有符合条件的记录"_s, u"报货清单里没有未订货的商品！"_s };
+        QStringList wrong;
+        const Rows entries = run(uR"(
+            select e.djlx, e.lctitle, e.functionname from menutab e join menutab m on m.djlx = e.djlx and m.lx = e.lx
+            where m.lctitle like '提取单据%' and e.menubh like m.menubh || '_' and e.lctitle !~ '追溯平台|云下载'
+            order by 1, 2)"_s);
+        QVERIFY(!entries.isEmpty());
+        for (const Rows::Row entry : entries) {
+            any.goWhereItIsMade(entry.text(u"djlx"));
+            const Definition definition(session, entry.text(u"djlx"));
+            OpenDocument document(session, definition);
+            document.beginFirst();
+            Seeker clerk(session);
+            try {
+                runDocumentCommand(entry.text(u"functionname"), document, clerk);
+            } catch (const Refused &refused) {
+                clerk.said += refused.text;
+            }
+            document.discard();
+            if (clerk.said.size() != 1 || !known.contains(clerk.said.first()))
+                wrong += definition.title() + entry.text(u"lctitle") + clerk.said.join(u' ');
+        }
+        any.goHome();
+        QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join(u'\n')));
     }
 
     // Whatever takes the place of a document that is being changed has nothing of it: neither its number nor its
@@ -193,6 +240,9 @@ private slots:
         QFETCH(QString, type);
         QFETCH(QString, source);
         any.goWhereItIsMade(type);
+        const QString past = u"2020-01-01"_s; // the partner's papers stop new business only
+        const QString until = u"113 117 121 122 123 213 217 221 222 223"_s.contains(type) ? past : QString();
+        letPapersEnd(until);
         try {
             Tdj_design_frm window(session, type);
             window.resize(1170, 620);
@@ -200,7 +250,9 @@ private slots:
             picture(&window, type);
             QString number = keyIn(type, source);
             if (offers(type, u"jxdjchongh"_s)) {
+                letPapersEnd(past);
                 reverse(type, number);
+                letPapersEnd(until);
                 number = keyIn(type, source); // what it had taken is open again
             }
             if (offers(type, u"kpdanjuxg"_s)) {
