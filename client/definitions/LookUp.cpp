@@ -95,7 +95,12 @@ void HeadLookUp::wanted(const QString &box)
         return;
     const Found found = find(hook, m_head.text(box));
     const bool isThere = found.rows.count() == 1 && found.rows.first().text(box) == m_head.text(box);
-    take(box, isThere ? find(hook, {}) : found); // who opens the list of a filled box wants another one
+    // Who opens the list of a filled box wants another one.
+    const Found offered = isThere || found.rows.isEmpty() ? find(hook, {}) : found;
+    if (offered.rows.isEmpty())
+        throw Refused::titled(
+            u"选择提示"_s, u"没有可选记录，记录数为零！\n请先录入资料：%1。"_s.arg(offered.scheme.title));
+    take(box, offered);
 }
 
 Found HeadLookUp::find(const QString &hook, const QString &beginning) const

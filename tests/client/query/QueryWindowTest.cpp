@@ -645,7 +645,11 @@ private slots:
     void allOfThemAnswer()
     {
         shop.database().runScript(R"(do $$ declare bill constant text := open_bill(); begin
-            perform scan(bill, '01010001'); perform pay(bill); end $$; -- after the closing
+            perform scan(bill, '01010001');
+            insert into GSP_ChuFang_hz (djbh, gouyr) values ('CFD00000901', '周老伯');
+            insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl) values ('CFD00000901', 1, 'SPH00000001', 1);
+            update tmp_pos_mast set chfdjbh = 'CFD00000901' where lshh = bill;
+            perform pay(bill); end $$; -- after the closing
             insert into gsp_jxdjhz (djbh, djbs, rq, zydengji) values ('JHH00000901', 'JHH', to_char(current_date, 'yyyy-mm-dd'), '总部');
             insert into gsp_jxdjmx (djbh, dj_sn, spid, shl) values ('JHH00000901', 1, 'SPH00000001', 5);
             insert into jxdjhz (djbh, djbs, rq, zydengji) values ('JHG00000901', 'JHG', to_char(current_date, 'yyyy-mm-dd'), '总部');
