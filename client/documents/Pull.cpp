@@ -152,6 +152,7 @@ void pullInto(
         mustMayReplaceLines(document, clerk, rules);
     if (hasLines && !rules.replaces && reversed.isEmpty() && !open.isEmpty())
         mustBeForTheSame(document, head, rules.copy);
+    QString lacking;
     document.refill(rules.isAnother, [&] {
         if (rules.replaces || !reversed.isEmpty()) // what takes others back stands alone
             document.dropLines();
@@ -159,9 +160,13 @@ void pullInto(
         if (hasLines) {
             const int first = document.nextLine();
             addLines(document, lines, rules);
-            document.session().database().call(u"follow_goods"_s,
-                { { u"gzid"_s, document.id() }, { u"djlx"_s, document.definition().type() }, { u"first_line"_s, first },
-                    { u"is_same"_s, rules.keepsIds } });
+            lacking = document.session()
+                          .database()
+                          .call(u"follow_goods"_s,
+                              { { u"gzid"_s, document.id() }, { u"djlx"_s, document.definition().type() },
+                                  { u"first_line"_s, first }, { u"is_same"_s, rules.keepsIds } })
+                          .first()
+                          .text(u"follow_goods");
         }
         if (rules.also)
             rules.also();
@@ -174,4 +179,6 @@ void pullInto(
     if (!hasLines)
         return;
     document.readLines();
+    if (!lacking.isEmpty())
+        clerk.tell(lacking);
 }

@@ -135,5 +135,19 @@ select SPBill_AutoApportion_pihao(:'ordered', 'PC1', '220', 'XSA', 'PC');
 select expect('shared to the cent',
               (select concat_ws(' ', count(*) > 5, sum(t.hsje), sum(t.je), sum(t.she)) from tmp_dj_XSA220 t where gzid = 'PC'),
               (select concat_ws(' ', true, hsje, je, she) from jxddmx where djbh = :'ordered'));
+
+-- Of an invoiced batch the till has sold a box since: the others can be delivered, and the answer names the missing one.
+select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), jsonb_build_array(jsonb_build_object(
+    'spid', 'SPH00000097', 'shl', 24, 'hshj', 1, 'hw', :'hall', 'pihao', 'LEFT', 'sxrq', '2040-01')));
+select jsonb_build_object('spid', spid, 'hw', hw, 'guidpici', GuidPiCi, 'pihao', pihao, 'hshj', 2) as box
+from Store_pihao_pici where pihao = 'LEFT' \gset
+select save('212', jsonb_build_object('dwbh', :'customer'),
+            jsonb_build_array(:'box'::jsonb || '{"shl": 24}')) as invoice \gset
+select save('220', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(:'box'::jsonb || '{"shl": 1}'));
+select insert_row('tmp_dj_XSA220', :'box'::jsonb || jsonb_build_object('gzid', 'REST', 'dj_sn', 1, 'shl', 24, 'hsje', 48,
+                                                                    'xgdjbh', :'invoice'));
+select expect('said', follow_goods('REST', '220', 1, false) like '%批号 LEFT 只剩 23%，还有 1%没有提取', true);
+select expect('taken', (select string_agg(trim_scale(shl) || ' ' || trim_scale(hsje), ',') from tmp_dj_XSA220
+                        where gzid = 'REST'), '23 46');
 \o
 select * from faults;

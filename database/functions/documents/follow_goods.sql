@@ -1,8 +1,9 @@
 -- What an open document has taken over from another one, from first_line on, means the boxes as they are by now: they may
 -- have got their right number, or been carried elsewhere. Those that stand ready to leave go first, then those where the
--- other paper says, then the rest of the same receipt. What is nowhere any more stays as it was, for the save to refuse. A
--- saved document that is changed is_same: it keeps its lines, only numbers and dates are corrected.
-create or replace function follow_goods(gzid text, djlx text, first_line integer, is_same boolean) returns void
+-- other paper says, then the rest of the same receipt. Of a line that has lost a part of its boxes the others are taken, and
+-- the answer says so: that part stays open on the other paper. A line without any stays as it was, for the save to refuse.
+-- A saved document that is changed is_same: it keeps its lines, only numbers and dates are corrected.
+create or replace function follow_goods(gzid text, djlx text, first_line integer, is_same boolean) returns text
 language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
@@ -15,7 +16,9 @@ declare
     part tmp_dj_line;
     shared tmp_dj_line[];
     lot record;
+    wanted numeric;
     missing numeric;
+    lacking text[] := array[]::text[];
     followed tmp_dj_line[] := array[]::tmp_dj_line[];
 begin
     foreach line in array lines loop
@@ -23,7 +26,8 @@ begin
             followed := followed || line;
             continue;
         end if;
-        missing := line_value(line, rule.shlfld);
+        wanted := line_value(line, rule.shlfld);
+        missing := wanted;
         for lot in select b.GuidPiCi, h.hw, h.hwbh, h.huowname, b.shl - line_number(given, b.GuidPiCi) as shl
                    from same_boxes(line.GuidPiCi) b join huoweizl h on h.hw = b.hw
                    where follows and missing > 0 and (rule.takes <> 'sale' or b.state in ('合格', '在发货区'))
@@ -46,7 +50,11 @@ begin
             missing := greatest(missing - lot.shl, 0);
             exit when missing = 0;
         end loop;
-        if missing <> 0 or not follows then
+        if missing between 0.01 and wanted - 0.01 and line.xgdjbh <> '' then
+            lacking := lacking || (select format('%s批号 %s 只剩 %s%s，还有 %s%s没有提取', goods_label(g.spid), line.pihao,
+                                                 trim_scale(wanted - missing), g.dw, trim_scale(missing), g.dw)
+                                   from spkfk g where g.spid = line.spid);
+        elsif missing <> 0 or not follows then
             followed := followed || of_batch(line, line.GuidPiCi);
         end if;
     end loop;
@@ -56,4 +64,5 @@ begin
     if followed <> lines then
         perform set_document_lines(gzid, rule, followed);
     end if;
+    return array_to_string(lacking, E'\n');
 end $$;

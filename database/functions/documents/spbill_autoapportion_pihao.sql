@@ -41,8 +41,11 @@ begin
                    left join Store_pihao_pici b on b.GuidPiCi = p.batch
                    left join huoweizl h on h.hw = p.place loop
             if lot.missing > 0 then
-                perform refuse(5, format('%s库存不足，还缺 %s%s，请先入库或改用自选批号', goods_label(line.spid),
-                                         trim_scale(lot.missing), (lot.goods).dw));
+                perform refuse(5, format('%s库存不足，还缺 %s%s，请先入库%s', goods_label(line.spid),
+                                         trim_scale(lot.missing), (lot.goods).dw,
+                                         (select format('，或在%s里用“%s”', t.runtitle, m.lctitle)
+                                          from menutab m join djlxfa t using (djlx)
+                                          where m.functionname = 'dj_tiqu_TQ_' || source.djbs limit 1)));
             end if;
             part := jsonb_populate_record(null::tmp_dj_line, to_jsonb(lot.goods) || source_row);
             part := priced(part, lot.goods, lot.quantity, lot.cost, taken);
