@@ -4,6 +4,7 @@
 #include "client/shell/DeviceDatabase.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/DeviceCode.h"
+#include "platform/widgets/Scans.h"
 
 using namespace Qt::StringLiterals;
 
@@ -85,6 +86,18 @@ bool DeviceScan::makesLines(const OpenDocument &document)
 {
     return !document.definition().line(u"spbsm").text(u"fieldname").isEmpty() && document.definition().mayAppend()
         && !kindOf(document).rejects();
+}
+
+bool DeviceScan::knows(const QString &code) const
+{
+    const QString product = deviceCode(code).identifier;
+    if (product == code || code.size() < shortestCode)
+        return false;
+    return code.startsWith(u'(') || isBarcode(product)
+        || !m_document.session()
+                .database()
+                .run(u"select from spkfk where cpbs = :product limit 1"_s, { { u"product"_s, product } })
+                .isEmpty();
 }
 
 QString DeviceScan::take(const QString &typed)

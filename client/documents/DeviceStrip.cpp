@@ -92,12 +92,7 @@ void DeviceStrip::addScanBox(QHBoxLayout &all, const Dataset &lines)
     });
 }
 
-bool DeviceStrip::knows(const QString &code) const
-{
-    const bool isPlain
-        = code.startsWith(u"01") && code.size() > longestBarcode && isBarcode(deviceCode(code).identifier);
-    return m_code && (isPlain || code.startsWith(u"(01)"));
-}
+bool DeviceStrip::knows(const QString &code) const { return m_code && m_scan.knows(code); }
 
 void DeviceStrip::scan(const QString &code)
 {

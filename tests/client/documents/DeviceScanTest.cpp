@@ -328,6 +328,17 @@ private slots:
         QCOMPARE(remark->text(), QString());
         QCOMPARE(lines.text(u"spbsm"), u"(01)06901234567892(17)981231(10)A(21)3"_s);
 
+        form.findChild<Grid *>(u"DBGridEh1"_s)->setFocus(); // nor is it the code of an article
+        lines.append();
+        type(u"01069012345678921798123110A\x1d"
+             u"213"_s);
+        {
+            const Answer again(u"此UDI码已扫描"_s, u"Esc"_s);
+            press(u"Return"_s);
+            QTest::qWait(50);
+        }
+        QCOMPARE(lines.count(), 4);
+
         lines.set(u"shl", 3);
         lines.post();
         const Answer counts(u"扫码核验数量"_s, [&] {
