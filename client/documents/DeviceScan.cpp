@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int shortestCode = 19; // an identifier with something behind it
+constexpr int productLength = 14;
 
 LineKind kindOf(const OpenDocument &document) { return LineKind(document.definition().rule().values()); }
 // What arrives is compared with what was ordered, and then comes into stock.
@@ -91,7 +91,7 @@ bool DeviceScan::makesLines(const OpenDocument &document)
 bool DeviceScan::knows(const QString &code) const
 {
     const QString product = deviceCode(code).identifier;
-    if (product == code || code.size() < shortestCode)
+    if (product == code)
         return false;
     return code.startsWith(u'(') || isBarcode(product)
         || !m_document.session()
@@ -104,9 +104,12 @@ QString DeviceScan::take(const QString &typed)
 {
     if (typed.isEmpty())
         throw Refused(u"UDI码不能为空"_s);
-    if (typed.size() < shortestCode)
+    const DeviceCode scanned = deviceCode(typed);
+    if (scanned.identifier.size() != productLength)
         throw Refused(u"UDI码不完整，请重新扫码"_s);
-    const TParcel known = askDeviceDatabase(m_clerk.window(), m_document.session(), deviceCode(typed).identifier);
+    if (scanned.text == u"(01)"_s + scanned.identifier && !typed.endsWith(separatorOfParts))
+        return u"请接着扫描批号等内容，没有时再按回车"_s; // a label may have them in a code of their own
+    const TParcel known = askDeviceDatabase(m_clerk.window(), m_document.session(), scanned.identifier);
     if (known.text(u"msg_code") == u"300")
         throw Refused(u"无数据,请检查UDI码是否正确"_s);
     DeviceCode device = read(typed, known);
@@ -121,7 +124,7 @@ QString DeviceScan::take(const QString &typed)
         if (known.text(each.whether) == u"否")
             each.part.clear();
         else if (known.text(each.whether) == u"是" && each.part.isEmpty())
-            return each.name;
+            return u"UDI码中缺少%1，请接着扫描其余部分"_s.arg(each.name);
     }
     if (m_entry.lacksPartner())
         throw Refused();

@@ -20,7 +20,7 @@ public:
     static bool makesLines(const OpenDocument &document); // else they come with the lines, and can be counted
 
     bool knows(const QString &code) const; // else it may be anything
-    // Answers what is still to be scanned of this device; empty when nothing is.
+    // Tells the clerk what is still to be scanned of this device; empty when nothing is.
     QString take(const QString &typed);
 
 private:

@@ -109,7 +109,7 @@ void DeviceStrip::scan()
     if (!m_isHalf)
         return m_code->clear(); // also a refused one: nothing of it may get into the next
     m_code->insert(separatorOfParts);
-    m_note->setText(u"UDI码中缺少%1，请接着扫描其余部分"_s.arg(missing));
+    m_note->setText(missing);
 }
 
 namespace {

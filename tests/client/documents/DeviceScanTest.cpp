@@ -312,8 +312,10 @@ private slots:
         QCOMPARE(counted(lines), u"1/1 A/1 2098-12-31, 1/1 A/2 2098-12-31"_s);
         picture(&form, u"devices"_s);
 
-        type(u"010690123456789217981231"_s);
-        press(u"Return"_s);
+        for (const QString &part : { u"0106901234567892"_s, u"17981231"_s }) { // a label may have several codes
+            type(part);
+            press(u"Return"_s);
+        }
         type(u"10A21\x1d" // a batch number, and the rest follows
              u"21007"_s);
         press(u"Return"_s);
@@ -376,7 +378,7 @@ private slots:
         KeyedDocument receipt(session, u"120"_s);
         receipt.type(u"danwbh"_s, u"01010001"_s);
         receipt.type(u"huowname"_s, u"常温库"_s);
-        scan(receipt, { u"(17)981231(10)N"_s, u"(10)M(21)1"_s });
+        scan(receipt, { u"(17)981231(10)N"_s, u"(10)M(21)1"_s, u""_s }); // the last one waits for more
         for (const bool hasSerial : { true, false }) { // the clerk looks at the box, once for all of its kind
             DeviceScan others(receipt.document, receipt.lines, receipt.clerk);
             receipt.clerk.answer = hasSerial;
