@@ -16,6 +16,8 @@ using namespace Qt::StringLiterals;
 
 // What all said before a field's text was refused, which may have taken the code and the id of a name along.
 static constexpr auto besideRefused = "besideRefused";
+// What its row had there then.
+static constexpr auto belowRefused = "belowRefused";
 
 FieldGroup::FieldGroup(QWidget *window)
     : QObject(window)
@@ -130,8 +132,12 @@ void FieldGroup::fillAll(Shown shown)
 
 void FieldGroup::fillNow(Shown shown)
 {
+    const auto isNews = [this](const Field &field) {
+        return field.isRefused()
+            && field.widget()->property(belowRefused).toString() != m_data->text(field.name()); // else an echo
+    };
     for (Field *field : std::as_const(m_fields))
-        if (shown == Anew || !field->isModified())
+        if (shown == Anew || !field->isModified() || isNews(*field))
             fill(*field, shown);
 }
 
@@ -151,13 +157,14 @@ void FieldGroup::fill(Field &field, Shown how)
         field.setStored();
 }
 
-// Marked, to be corrected.
-static void keepRefused(Field &field, const QString &typed)
+// Marked, to be corrected, until the program has something else for it.
+void FieldGroup::keepRefused(Field &field, const QString &typed)
 {
     if (field.text() != typed)
         field.restate(typed);
     field.setModified(true);
     field.setRefused(true);
+    field.widget()->setProperty(belowRefused, m_data ? m_data->text(field.name()) : QString());
 }
 
 void FieldGroup::write(Field &field)
@@ -405,7 +412,7 @@ bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
         bool isDone = false;
         if (onKey && !guarded(m_window, [&] { isDone = onKey(*field, *key); })) {
             if (field->isModified() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter))
-                field->setRefused(true);
+                keepRefused(*field, field->text());
             return true;
         }
         const bool isPlain = !(key->modifiers() & ~Qt::KeypadModifier);

@@ -10,8 +10,9 @@
 class Dataset;
 
 // The fields of one window, in the order in which Enter and the arrows walk through them. When the focus leaves a
-// field, what was typed is brought into its stored form and written; what is refused stays in its field, marked, and
-// gets the focus back after the message. A button with the property `leavesAll`, as 取消, may be clicked all the same.
+// field, what was typed is brought into its stored form and written; what is refused stays in its field, marked, until
+// the program has another value for it, and gets the focus back after the message. A button with the property
+// `leavesAll`, as 取消, may be clicked all the same.
 class FieldGroup : public QObject
 {
 public:
@@ -28,6 +29,7 @@ public:
 
     // Fields whose names are columns show the current row, and write into it.
     void bind(Dataset &data);
+    void showRow() { fillAll(Anew); } // as it is, whatever has been typed over it
     // While one lives, the fields don't follow each step of some work: they show the row as it is at the end, or when a
     // dialog opens meanwhile.
     class Quiet
@@ -69,6 +71,7 @@ protected:
 
 private:
     void write(Field &field);
+    void keepRefused(Field &field, const QString &typed);
     void takeBack(Field &field);
     void writeAll();
     void leave(Field &field);

@@ -35,6 +35,12 @@ bool leavesAll(const QWidget *widget) { return widget && widget->property("leave
 
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
+void setWrong(QWidget *editor, bool wrong)
+{
+    editor->setProperty("invalid", wrong);
+    editor->update();
+}
+
 // Ctrl+Tab belongs to the tabs around the grid.
 bool changesPage(const QKeyEvent &key)
 {
@@ -158,8 +164,7 @@ public:
             editor = field;
         }
         const auto forgive = [this, editor] {
-            editor->setProperty("invalid", false);
-            editor->update();
+            setWrong(editor, false);
             if (m_view.m_grid.onEdited)
                 guarded(&m_view, m_view.m_grid.onEdited);
         };
@@ -176,9 +181,16 @@ public:
 
     void setEditorData(QWidget *editor, const QModelIndex &index) const override
     {
-        if (lineIn(editor)->isModified() || (textIn(editor) != m_view.m_begun && !textIn(editor).isEmpty()))
-            return; // the row was repainted while the user types
         const QString text = index.data(Qt::EditRole).toString();
+        const bool isNews = m_view.m_isRefused && !m_view.m_isTaking && text != m_view.m_begun;
+        if (!isNews
+            && (lineIn(editor)->isModified() || (textIn(editor) != m_view.m_begun && !textIn(editor).isEmpty())))
+            return; // the row was repainted while the user types
+        if (isNews) {
+            m_view.m_isRefused = false;
+            m_view.m_begun = text;
+            setWrong(editor, false);
+        }
         if (auto *list = qobject_cast<QComboBox *>(editor)) {
             list->setCurrentIndex(list->findText(text)); // where the arrows go on from
             list->setEditText(text);
@@ -424,8 +436,8 @@ void GridView::commit(QWidget *editor, const QModelIndex &index)
 void GridView::refuse(QWidget *editor)
 {
     m_isRefused = true;
-    editor->setProperty("invalid", true);
-    editor->update();
+    m_begun = m_edited.data(Qt::EditRole).toString();
+    setWrong(editor, true);
     soon(editor, [editor] { focusToRetype(editor); });
 }
 

@@ -231,8 +231,8 @@ struct Typed
     QPointer<QWidget> place;
     QString before;
     bool wasModified = false;
+    bool wasRefused = false;
     bool wasMarked = false; // to be replaced by what is typed next
-    QString wrong; // what was refused there
     QString text;
     quint64 began = 0, ended = 0; // when the keys were pressed, however late they arrive
 
@@ -395,6 +395,7 @@ void takeOut(QWidget *place)
     if (Field *const field = Field::of(place)) {
         field->restate(typed.before);
         field->setModified(typed.wasModified);
+        field->setRefused(typed.wasRefused);
     } else if (QLineEdit *const line = lineIn(place)) {
         line->setText(typed.before);
         line->setModified(typed.wasModified);
@@ -433,10 +434,6 @@ bool refusesCode(QWidget *focus, const QString &code)
     guarded(focus, [&] { name = nameOf(code); });
     if (name.isEmpty() && isText(focus) && !(isForNumbers(focus) && isBarcode(code)))
         return false;
-    if (!typed.wrong.isEmpty()) { // it is still to be put right
-        typed.before = typed.wrong;
-        typed.wasModified = true;
-    }
     takeOut(focus);
     refuse(focus->window(), name.isEmpty() ? u"条码"_s : name, code, isText(focus) ? focus : nullptr);
     return true;
@@ -459,6 +456,8 @@ bool takesCode(QWidget *focus, const QString &code)
     const bool isOnButton = qobject_cast<QAbstractButton *>(focus);
     if (!(isOnButton && taker.wantsUnknown) && !knows(taker, code))
         return refusesCode(focus, code);
+    if (typed.wasRefused && !taker.window->isAncestorOf(focus)) // it couldn't lead back there
+        typed.before.clear(), typed.wasModified = typed.wasRefused = false;
     takeOut(focus);
     waiting += { nullptr, true, code };
     deliverSoon();
@@ -521,9 +520,11 @@ bool takesKey(const QObject *window, const QKeyEvent &key)
         return isTaken;
     }
     if (typed.text.isEmpty()) {
-        const bool isToReplace = isMarked(place), isWrong = isToReplace && isModified(place); // it was refused
-        typed = { place, isWrong ? cellAround(place) : textIn(place), !isWrong && isModified(place), isToReplace,
-            isWrong && Field::of(place) ? textIn(place) : QString(), {}, key.timestamp() };
+        const Field *const field = Field::of(place);
+        const bool isToReplace = isMarked(place),
+                   isWrongCell = isToReplace && !field && isModified(place); // it was refused
+        typed = { place, isWrongCell ? cellAround(place) : textIn(place), !isWrongCell && isModified(place),
+            field && field->isRefused(), isToReplace, {}, key.timestamp() };
     }
     typed.text += key.text();
     typed.ended = key.timestamp();

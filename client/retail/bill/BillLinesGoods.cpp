@@ -53,8 +53,10 @@ void BillLines::checkPrescription(int row)
     const QString article = m_rows.textAt(row, u"spid"), number = m_head.row().text(u"chfdjbh");
     if (!m_head.blocksOthers() || !isOnPrescription(article) || m_head.isPrescribed(article, inBill(row)))
         return;
+    const QString name
+        = nameOf({ { u"spbh"_s, m_rows.textAt(row, u"spbh") }, { u"spmch"_s, m_rows.textAt(row, u"spmch") } });
     refuseQuantity(
-        (m_head.isPrescribed(article, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
+        (m_head.isPrescribed(article, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + name);
 }
 
 // With goods on the bill the cashier may believe that she is at the checkout already. No whole code is money, nor is

@@ -88,9 +88,7 @@ void chooseCard(BillScreen &screen)
 
 void changeCard(BillScreen &screen)
 {
-    screen.head().row().set(u"CardCode", QString());
-    screen.dropCard();
-    screen.focusHead(u"cardcode");
+    screen.changeCard();
     screen.log(u"更新会员卡"_s);
 }
 

@@ -29,6 +29,8 @@ namespace {
 
 bool isCard(const QString &field) { return field.compare(u"cardcode"_s, Qt::CaseInsensitive) == 0; }
 
+constexpr std::chrono::seconds unseen(30); // who scans again by then may not have seen what came by itself
+
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
 double numberIn(const QString &field, const QString &typed)
@@ -185,15 +187,16 @@ bool BillScreen::isMeant(const QString &article, bool hasWaited)
     bool isHere = false;
     for (int row = 0; row < rows.count(); ++row)
         isHere = isHere || (row != rows.currentRow() && rows.textAt(row, u"spid") == article);
-    if (!isHere || !m_late.contains(article)) {
-        if (hasWaited)
-            m_late[article] = false;
-        return true;
-    }
-    if (!m_late.value(article))
-        m_late[article] = ask(this,
-            u"%1 %2 刚才扫描过，更正后已自动录入。\n还要再录一件吗？"_s.arg(rows.text(u"spbh"), rows.text(u"spmch")));
-    return m_late.value(article);
+    const bool isDoubtful = isHere && !m_late.value(article).hasExpired();
+    if (isDoubtful
+        && !ask(this,
+            u"%1 %2 刚才扫描过，更正后已自动录入。\n还要再录一件吗？"_s.arg(rows.text(u"spbh"), rows.text(u"spmch"))))
+        return false;
+    if (isDoubtful) // he wants several
+        m_late[article] = {};
+    else if (hasWaited && !m_late.contains(article))
+        m_late[article] = QDeadlineTimer(unseen);
+    return true;
 }
 
 void BillScreen::enterGoods(const QString &typed, bool hasWaited)
@@ -238,7 +241,7 @@ void BillScreen::enterGoods(const QString &typed, bool hasWaited)
         try {
             m_lines.store();
         } catch (ConnectionLost &lost) { // it is stored before the next one
-            m_late[rows.text(u"spid")] = false;
+            m_late[rows.text(u"spid")] = QDeadlineTimer(QDeadlineTimer::Forever);
             lost.text += u"\n商品 %1 会自动录入，不用重新扫描"_s.arg(typed);
             throw;
         }
@@ -430,17 +433,22 @@ try {
     return isBarcode(code);
 }
 
-// What still stands in a field is this customer's, and comes first.
+// What still stands in a field is this customer's, and comes first. Why others wait already is said once; a box of the
+// head may be right by now.
 void BillScreen::takeScan(const QString &code)
 {
-    const bool isStuck = !m_waiting.isEmpty() && m_refused;
-    if (isStuck || !attempt([this] { m_headFields->collect(); }) || !beginLine())
+    const bool isTold = !m_waiting.isEmpty() && m_refused;
+    const auto begin = [this] {
+        m_headFields->collect();
+        startLine();
+    };
+    if ((isTold && !m_headFields->fields().contains(m_refused)) || !attempt(begin, !isTold))
         return keepWaiting(code);
     focusGoods();
     if (m_waiting.isEmpty())
-        enterGoods(code);
-    else
-        m_waiting += code; // after those that come now
+        return enterGoods(code);
+    m_waiting += code; // after those that come now
+    m_next.start(0);
 }
 
 // What was typed into a box of the head stands for somebody. Nothing of whoever stood there before stays.
@@ -476,7 +484,7 @@ bool BillScreen::takeCard(const QString &code)
     return true;
 }
 
-// A card of nobody stays in its box, and on no bill: the next article may be scanned over it.
+// A card of nobody stays in its box, and on no bill.
 void BillScreen::keepRefused(Field &field, const QString &typed)
 {
     if (!isCard(field.name()))
@@ -556,4 +564,12 @@ void BillScreen::dropCard(Next next)
     m_lines.dropUnfinished();
     m_lines.store();
     m_lines.heedCard(true, false, next == Next::NoCard);
+}
+
+void BillScreen::changeCard()
+{
+    m_headFields->setText(u"cardcode", {}); // the row has nothing of what nobody knows
+    m_head.row().set(u"CardCode", QString());
+    dropCard();
+    focusHead(u"cardcode");
 }

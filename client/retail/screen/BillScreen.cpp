@@ -258,6 +258,7 @@ void BillScreen::confirmSlipChange()
 void BillScreen::forgetCustomer()
 {
     m_head.forgetCustomer();
+    m_headFields->showRow();
     welcomeNext();
     m_head.store(); // a prescription is free again
     leavePayment();

@@ -10,6 +10,7 @@
 #include "client/retail/screen/BillScreenKind.h"
 #include "platform/widgets/Commands.h"
 
+#include <QDeadlineTimer>
 #include <QTimer>
 #include <QWidget>
 
@@ -58,6 +59,7 @@ public:
     void takeCard(); // the head has another one: prices may change
     enum class Next { NoCard, Card }; // then that one's prices are told, not those without any
     void dropCard(Next next = Next::NoCard); // and so do those that it gave
+    void changeCard(); // its box is empty for another one
     void forgetCustomer(); // the goods are gone
     void giveUpGoods(); // all of them
     // The customer of a bill that has waited; see BillHead. Its goods follow: lines().welcomeBack().
@@ -151,7 +153,7 @@ private:
     QStringList m_waiting; // articles scanned while no line could begin
     const Field *m_refused = nullptr; // why; nothing when the server was away
     QTimer m_next; // takes the first of them
-    QHash<QString, bool> m_late; // articles that have waited so; true: the customer wants several
+    QHash<QString, QDeadlineTimer> m_late; // articles that came by themselves; until then she may not have seen it
     QTimer m_clock;
     int m_lostAnswers = 0; // that are made up for
     Values m_returning; // whose goods may have come, and nobody has heard

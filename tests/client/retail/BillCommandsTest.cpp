@@ -641,10 +641,19 @@ private slots:
         setUp(u"启用商品自动拆零"_s, u"否"_s);
     }
 
-    // She buys at members' prices at once.
+    // She buys at members' prices at once. Before, the cashier had typed a number that nobody has.
     void newMember()
     {
         scan(u"01020011"_s);
+        const Field *const field = Field::of(till->findChild<QWidget *>(u"cardcode"_s));
+        for (const QString &next : { u"Ctrl+F3"_s, QString() }) { // to another card, or none
+            const Answer unknown(u"没有找到“55555”"_s);
+            press(u"F3"_s);
+            scan(u"55555"_s);
+            QTest::qWait(20);
+            press(next);
+            QCOMPARE(field->text(), next.isEmpty() ? u"55555"_s : QString());
+        }
         const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
         const Answer saved(u"保存成功!"_s), card(u"卡信息快速录入维护"_s, [] {
             type(u"赵六"_s);
@@ -656,7 +665,9 @@ private slots:
         });
         press(u"Alt+C"_s);
         QCOMPARE(till->head().row().text(u"CardName"), u"赵六"_s);
-        QCOMPARE(paid(), 12.0);
+        QCOMPARE(field->text(), till->head().row().text(u"CardCode"));
+        payCash();
+        QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 12.0);
     }
 
     // The drawer's cable is out. Nothing was to be printed, so nobody looks for paper.

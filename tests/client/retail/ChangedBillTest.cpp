@@ -580,7 +580,7 @@ private slots:
         setUp(u"允许零售负库存"_s, u"是"_s);
     }
 
-    // She forgets about it, and the next article is scanned over it.
+    // She forgets about it. The next article waits until she has taken it back.
     void cardOfNobody_data()
     {
         QTest::addColumn<QString>("card");
@@ -594,15 +594,15 @@ private slots:
         QFETCH(QString, refusal);
         shop.database().run(u"update Base_Info_Card set IsNo_blocked = '是' where CardCode = '6WWW00003'"_s);
         scan(u"01020001"_s);
-        {
+        press(u"F3"_s);
+        type(card);
+        for (const QString &next : { u"Tab"_s, QString() }) {
             const Answer refused(refusal);
-            press(u"F3"_s);
-            type(card);
-            press(u"Tab"_s);
+            next.isEmpty() ? scan(u"01020002"_s) : press(next);
             QTest::qWait(20);
         }
-        scan(u"01020002"_s);
-        QCOMPARE(lines(), 2);
+        press(u"Esc, Return"_s);
+        QTRY_COMPARE(lines(), 2);
         QCOMPARE(till->head().row().text(u"CardName"), QString());
     }
 

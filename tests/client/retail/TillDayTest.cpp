@@ -306,19 +306,58 @@ private slots:
             u"01020001 2, 01020003 3"_s);
     }
 
-    void scannedAfterAWrongCard()
+    // A card or salesperson that nobody knows stays to be put right: the goods wait, or they would be somebody else's.
+    void scannedAfterAWrongCode_data()
     {
-        scan(u"01020001"_s);
-        press(u"F3"_s);
+        QTest::addColumn<QString>("box");
+        QTest::addColumn<QString>("mended");
+        QTest::addColumn<QString>("sold");
+        QTest::newRow("card") << u"F3"_s << u"6WWW00001"_s << u"6WWW00001 尹小满"_s;
+        QTest::newRow("no card after all") << u"F3"_s << QString() << u" 尹小满"_s;
+        QTest::newRow("salesperson") << u"F2"_s << u"fxw"_s << u" 方晓雯"_s;
+    }
+    void scannedAfterAWrongCode()
+    {
+        QFETCH(QString, box);
+        QFETCH(QString, mended);
+        press(box);
+        const Field *const field = Field::of(QApplication::focusWidget());
+        for (const QString &next : { u"nobody"_s, u"01020011"_s }) {
+            const Answer unknown(u"没有找到“nobody”"_s);
+            scan(next);
+            QTest::qWait(20);
+            QCOMPARE(field->text(), u"nobody"_s);
+            QVERIFY(field->isRefused());
+        }
+        scan(u"01020003"_s); // says nothing new
+        QCOMPARE(lines(), 0);
+        if (mended.isEmpty()) {
+            press(u"Esc"_s);
+            scan(u"01020002"_s);
+        } else {
+            scan(mended);
+        }
+        QTRY_COMPARE(lines(), mended.isEmpty() ? 3 : 2);
+        payCash();
+        QTEST(value(u"select CardCode || ' ' || min(l.xshy) from retmast join retmxls l using (lshh) "
+                    "group by lshh, CardCode order by lshh desc limit 1"_s),
+            "sold");
+    }
+
+    // The next customer has neither the goods nor the mistakes of this one.
+    void wrongSalespersonGivenUp()
+    {
+        scan(u"01020011"_s);
         {
-            const Answer unknown(u"记录数为零"_s);
+            const Answer unknown(u"没有找到“nobody”"_s), sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+            press(u"F2"_s);
             scan(u"nobody"_s);
             QTest::qWait(20);
+            press(u"Ctrl+F12"_s);
         }
-        scan(u"01020003"_s);
-        QTRY_COMPARE(lines(), 2);
+        scan(u"01020011"_s);
+        QTRY_COMPARE(lines(), 1);
         payCash();
-        QCOMPARE(lines(), 0);
     }
 
     // Who is typed again stands there by name; without anybody nothing more is sold.

@@ -30,6 +30,7 @@ private slots:
     void showsWhatWorkHasMadeOfTheRow();
     void writesWhenTheFocusLeaves();
     void refusedTextStays();
+    void refusedTextMakesPlaceForNews();
     void commandsDontType();
     void listedValuesOnly();
     void marksAreKeptUnseen();
@@ -163,6 +164,29 @@ void FieldGroupTest::refusedTextStays()
     QTRY_VERIFY(widget(u"shl"_s).hasFocus());
     QVERIFY(m_form->field(u"shl")->isRefused());
     QCOMPARE(fields().text(u"shl"), u"60"_s);
+}
+
+// A command fills in what was mistyped. The rest of the row, and the same value once more, leave the text to be
+// corrected.
+void FieldGroupTest::refusedTextMakesPlaceForNews()
+{
+    m_data->onTyped
+        = [](const QString &, const QVariant &) -> std::optional<QVariant> { throw Refused(u"没有找到"_s); };
+    const Field &amount = *m_form->field(u"shl");
+    for (const QVariant &news : { QVariant(7), QVariant() }) {
+        fields().focus(*m_form->field(u"shl"));
+        type(u"500"_s);
+        const Answer answer(u"没有找到"_s);
+        press(u"Return"_s);
+        QTRY_VERIFY(amount.isRefused());
+        m_data->set({ { u"shl"_s, m_data->value(u"shl") }, { u"beizhu"_s, news } });
+        QCOMPARE(amount.text(), u"500"_s);
+        QVERIFY(amount.isRefused());
+        m_data->set(u"shl", news);
+        QCOMPARE(amount.text(), news.toString());
+        QVERIFY(!amount.isRefused());
+        m_data->settle(); // it isn't taken for typed any more
+    }
 }
 
 // Alt with a letter is a command. It types nothing, also when there is no such command.

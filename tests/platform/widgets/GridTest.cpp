@@ -36,6 +36,7 @@ private slots:
 
     void refusedTextStaysOpen_data();
     void refusedTextStaysOpen();
+    void refusedTextMakesPlaceForNews();
     void refusedRowStaysCurrent_data();
     void refusedRowStaysCurrent();
     void silentRefusalKeepsTheCursor();
@@ -181,6 +182,20 @@ void GridTest::refusedTextStaysOpen()
     type(u"12"_s); // in its place
     press(u"Return"_s);
     QCOMPARE(m_data->text(u"amount"), u"12"_s);
+    QCOMPARE(place(), u"0price"_s);
+}
+
+void GridTest::refusedTextMakesPlaceForNews()
+{
+    m_grid->setCurrentField(u"amount"_s);
+    type(u"many"_s);
+    const Answer answer(u"不是数字"_s);
+    leave(u"Enter"_s);
+    m_data->set(u"price", 2);
+    QCOMPARE(m_grid->typedText(), u"many"_s);
+    m_data->set(u"amount", 7);
+    QCOMPARE(m_grid->typedText(), u"7"_s);
+    leave(u"Enter"_s);
     QCOMPARE(place(), u"0price"_s);
 }
 
