@@ -50,6 +50,11 @@ MasterListKind memberCards(Session &session)
         .followsRow = true,
         .dialogTitle = u"卡信息快速录入维护"_s,
         .needsLeave = [&session](const Dataset &card) { return losesPassword(session, card); },
+        .beforeSave =
+            [](const Dataset &card) {
+                if (!isAge(card.text(u"age")))
+                    throw Refused(u"年龄填写有误，请重新填写"_s);
+            },
         .alsoAdd = [&session](const QString &id) { givePassword(session, id); },
         .beforeDelete =
             [&session](const Dataset &card) {

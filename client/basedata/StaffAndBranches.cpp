@@ -136,6 +136,8 @@ MasterListKind publicRecords(Session &session)
             },
         .beforeSave =
             [&session](Dataset &row) {
+                if (const QString next = row.text(u"NextCheckDate"); !next.isEmpty() && next < row.text(u"CheckDate"))
+                    throw Refused(u"下次体检日期不能早于体检日期，请重新填写"_s);
                 giveStaffNumber(session, row);
                 stampBranch(session, row);
             },

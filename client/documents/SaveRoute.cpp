@@ -136,6 +136,8 @@ void SaveRoute::checkDates()
             refuseAt(box, {});
     if (dayIn(u"dhrq").isValid() && dayIn(u"dhrq") < dayIn(u"rq"))
         refuseAt(u"dhrq"_s, u"交货日期不能早于单据日期"_s);
+    if (!isAge(m_document.text(u"gouyr_age")))
+        refuseAt(u"gouyr_age"_s, u"年龄填写有误，请重新填写"_s);
 }
 
 void SaveRoute::checkPayment()

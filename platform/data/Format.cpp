@@ -130,6 +130,12 @@ QString typedNumber(const QString &typed)
     return isFinite ? digits : QString();
 }
 
+bool isAge(const QString &typed)
+{
+    const double years = typedNumber(typed).toDouble();
+    return years >= 0 && years <= 150;
+}
+
 QString withoutNoise(const QString &number)
 {
     const qsizetype point = number.indexOf(u'.');

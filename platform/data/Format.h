@@ -23,5 +23,8 @@ QString moneyPattern(const QString &name, const QString &title);
 // its point, or with commas between thousands. Null when nobody would call it a number, as nan, inf or 1e9.
 QString typedNumber(const QString &typed);
 
+// Whether anybody can be so old; 8个月 is as good as 35.
+bool isAge(const QString &typed);
+
 // A number as text, without the endless digits of a division: 1.06666666666667 is 1.0667.
 QString withoutNoise(const QString &number);

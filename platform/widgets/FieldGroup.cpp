@@ -184,6 +184,11 @@ void FieldGroup::write(Field &field)
             field.restate(field.text()); // 5 yuan become 5.00
         }
         field.setModified(false);
+    } catch (Refused &refused) {
+        if (refused.text.startsWith(u'-')) // a number alone
+            refused.text.prepend(field.caption() + u' ');
+        keepRefused(field, typed);
+        throw;
     } catch (...) { // also when the server is away: what was typed isn't stored
         keepRefused(field, typed);
         throw;
@@ -265,8 +270,16 @@ void FieldGroup::leave(Field &field)
 {
     const bool changed = field.isModified();
     const auto take = [&] {
-        if (changed)
-            write(field);
+        try {
+            if (changed)
+                write(field);
+        } catch (...) {
+            soon(field.widget(), [this, &field] { // before the message: the next one may be on another page
+                if (onReveal)
+                    onReveal(field);
+            });
+            throw;
+        }
     };
     if (guarded(m_window, take, field.widget()))
         reportLeft(field, changed);

@@ -456,8 +456,10 @@ bool takesCode(QWidget *focus, const QString &code)
     const bool isOnButton = qobject_cast<QAbstractButton *>(focus);
     if (!(isOnButton && taker.wantsUnknown) && !knows(taker, code))
         return refusesCode(focus, code);
-    if (typed.wasRefused && !taker.window->isAncestorOf(focus)) // it couldn't lead back there
-        typed.before.clear(), typed.wasModified = typed.wasRefused = false;
+    if (typed.wasRefused && !taker.window->isAncestorOf(focus)) { // the taker leads back to its own mistakes only
+        typed.before.clear();
+        typed.wasModified = typed.wasRefused = false;
+    }
     takeOut(focus);
     waiting += { nullptr, true, code };
     deliverSoon();

@@ -138,11 +138,11 @@ void discountBill(BillScreen &screen)
             fields.focusFirst();
             throw Refused(u"折扣不能为空,请重新填写!"_s);
         }
-        const double rate = dialog.number(u"koul"), now = rate < 100 ? screen.lines().discounted(rate) : 0;
-        if (now > before
-            && !ask(&screen,
-                u"单品已经打过更低的折扣，整单折扣会代替它，实收从 %1 元变为 %2 元。\n仍要整单打折吗？"_s.arg(
-                    asMoney(before), asMoney(now))))
+        const double rate = dialog.number(u"koul"), now = rate <= 100 ? screen.lines().discounted(rate) : 0;
+        const QString question = rate == 100
+            ? u"已打的折扣会全部取消，实收从 %1 元变为 %2 元。\n确定要取消折扣吗？"_s
+            : u"单品已经打过更低的折扣，整单折扣会代替它，实收从 %1 元变为 %2 元。\n仍要整单打折吗？"_s;
+        if (now > before && !ask(&screen, question.arg(asMoney(before), asMoney(now))))
             throw Refused();
         screen.lines().discountAll(rate);
     });

@@ -253,6 +253,9 @@ private slots:
         list->rows().set(u"ZhyName", other.section(u' ', 1));
         list->rows().post();
         QCOMPARE(list->rows().text(u"ZhyCode"), other.section(u' ', 0, 0)); // not that of whom it was about
+        list->rows().set(u"NextCheckDate", u"2026-01-04"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, list->rows().post());
+        list->rows().cancel();
     }
 
     void recordsAreChangedInTheList()

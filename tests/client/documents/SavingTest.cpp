@@ -884,6 +884,9 @@ private slots:
         QCOMPARE(refusalOf(written), u"审方药师不能为空"_s);
         written.type(u"zhyysh"_s, u"spy"_s);
         QCOMPARE(written.document.text(u"zhyysh"_s), u"沈佩云"_s);
+        written.document.head().set(u"gouyr_age", u"13800000000"_s); // her telephone
+        QVERIFY(refusalOf(written).contains(u"年龄"));
+        written.document.head().set(u"gouyr_age", u"8个月"_s);
         const Values number{ { u"number"_s, written.save() } };
         changed.command(u"kpdanjuxg"_s);
         changed.typeCell(u"shl"_s, u"3"_s);

@@ -260,9 +260,9 @@ private slots:
         type(u"2"_s);
         press(u"Return"_s);
         QCOMPARE(paid(), 16.8 + 2 * 10.62);
-        {
-            const Answer dearer(u"变为 39.99 元"_s, u"Esc"_s), discount(u"零售整单折扣"_s, [] {
-                press(u"9, 9, Return, Return"_s);
+        for (const auto &[rate, now] : { std::pair(u"9, 9, "_s, u"39.99"_s), std::pair(QString(), u"40.40"_s) }) {
+            const Answer dearer(u"变为 %1 元"_s.arg(now), u"Esc"_s), discount(u"零售整单折扣"_s, [&rate] {
+                press(rate + u"Return, Return"_s);
                 QTest::qWait(50);
                 press(u"Esc"_s);
             });

@@ -38,6 +38,7 @@ private slots:
     void cancelMayBeClickedAllTheSame();
     void cancelledRowTakesBackWhatWasTyped();
     void keysWalkThroughAllPages();
+    void refusedAtTheEndOfAPage();
     void hooksAfterLeaving();
     void nothingBeginsBelowAMessage();
     void renewedWhenTheFocusIsThere();
@@ -136,13 +137,13 @@ void FieldGroupTest::refusedTextStays()
 {
     m_data->onTyped = [](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
         if (column == u"shl" && typed.toDouble() > 100)
-            throw Refused(u"数量太大"_s);
+            throw Refused(u"-1 太大"_s); // as of a table, which doesn't know what it is called
         return typed;
     };
     fields().focus(*m_form->field(u"shl"));
     type(u"500"_s);
     for (const QString &key : { u"Return"_s, u"Tab"_s }) { // each time anew
-        const Answer answer(u"数量太大"_s);
+        const Answer answer(u"数量 -1 太大"_s);
         press(key);
         QTRY_VERIFY(widget(u"shl"_s).hasFocus());
         QVERIFY(m_form->field(u"shl")->isRefused());
@@ -289,6 +290,21 @@ void FieldGroupTest::keysWalkThroughAllPages()
     QCOMPARE(place(), u"beizhu"_s);
     press(u"Tab"_s);
     QVERIFY(qobject_cast<QPushButton *>(QApplication::focusWidget()));
+}
+
+// The first field of the next page was to get the focus.
+void FieldGroupTest::refusedAtTheEndOfAPage()
+{
+    const auto *const pages = m_form->findChild<QTabWidget *>();
+    fields().focus(*m_form->field(u"sxrq"));
+    type(u"abc"_s);
+    const Answer answer(u"yyyy-mm-dd"_s, [&] {
+        QCOMPARE(pages->currentIndex(), 0);
+        press(u"Return"_s);
+    });
+    press(u"Return"_s);
+    QTRY_VERIFY(widget(u"sxrq"_s).hasFocus());
+    QCOMPARE(pages->currentIndex(), 0);
 }
 
 // They run when the focus has gone on, so they may open dialogs and send it elsewhere.
