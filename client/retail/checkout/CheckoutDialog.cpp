@@ -83,7 +83,11 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &b
         return false;
     });
     showAmounts();
-    m_wayField->setFocus();
+    if (m_tenders.due() == 0 && bill.tenders.locate({ { u"kind"_s, Tenders::cash } })) { // it doesn't matter how
+        m_wayField->setCurrentIndex(bill.tenders.currentRow());
+        m_way = m_wayField->text();
+    }
+    m_wayField->setFocus(Qt::ShortcutFocusReason);
 }
 
 // --- its parts ---
@@ -470,7 +474,12 @@ void TLs_Pos_ShouKuan::pay()
         takeChosenWay();
     settleTenders();
     forEachWay([](PayWay &way, double amount) { way.collect(amount); });
-    m_posting.post(m_tenders);
+    try {
+        m_posting.post(m_tenders);
+    } catch (const Refused &) { // another way may do
+        m_wayField->setFocus(Qt::ShortcutFocusReason);
+        throw;
+    }
     accept();
 }
 

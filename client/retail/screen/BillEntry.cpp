@@ -336,12 +336,17 @@ std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVaria
         warnSoon(refundsElsewhere());
         return {}; // it stays as it was, also when the next article is scanned over it
     }
-    if (column == u"dj" && number != m_lines.rows().number(u"dj")) {
+    if (column != u"dj" || number == m_lines.rows().number(u"dj"))
+        return typed;
+    try {
         if (!mayDo(u"20001"_s))
             throw Refused(u"对不起，您没有“改价”的权限!"_s);
         m_lines.takePrice(number);
+        return typed;
+    } catch (const Refused &refused) { // no other price may do either: it stays as it was
+        warnSoon(refused.text);
+        return {};
     }
-    return typed;
 }
 
 void BillScreen::showTotals(const BillTotals &totals)

@@ -123,7 +123,7 @@ void discountBill(BillScreen &screen)
             { .name = u"sshje"_s, .caption = u"实收金额"_s, .kind = FieldSpec::Number } });
     FieldGroup &fields = dialog.fields;
     fields.setValues({ { u"ysje"_s, amount(screen.lines().totals().listed) }, { u"koul"_s, 100 },
-        { u"sshje"_s, amount(screen.lines().totals().listed) } });
+        { u"sshje"_s, amount(screen.lines().discounted(100)) } });
     fields.onLeave = [&](Field &field, bool changed) {
         if (!changed || field.text().isEmpty())
             return;

@@ -294,6 +294,7 @@ private slots:
         scan(u"01020001"_s);
         for (const auto &[keys, sum] : { std::pair(u"90"_s, 1 + 15.12), std::pair(u"\t16"_s, 16.0) }) {
             const Answer discount(u"零售整单折扣"_s, [&keys] {
+                QCOMPARE(QApplication::activeModalWidget()->findChild<QLineEdit *>(u"sshje"_s)->text(), u"17.80"_s);
                 if (keys.startsWith(u'\t'))
                     press(u"Tab"_s);
                 type(keys.trimmed());

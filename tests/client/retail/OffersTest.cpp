@@ -78,6 +78,27 @@ private slots:
             shop.database().run(u"delete from "_s + table);
     }
 
+    // The offer leaves no price to the cashier. What she has typed doesn't stand in the way of the money.
+    void priceOfAnOffer()
+    {
+        offer(7, u"01020003"_s, u"6.8, 2, 0, 1.6, 100"_s);
+        for (const bool isBelow : { false, true }) {
+            scan(u"01020003"_s);
+            scan(u"01020003"_s);
+            {
+                const Answer fixed(u"不能修改单价或打折"_s);
+                press(u"Up, Tab"_s);
+                if (isBelow)
+                    till->findChild<QWidget *>(u"dj"_s)->setFocus();
+                type(u"4"_s);
+                press(u"Return"_s);
+                QTest::qWait(20);
+            }
+            payCash();
+            QCOMPARE(till->lines().totals().count, 0);
+        }
+    }
+
     // The card is shown when all is scanned. Of the first article two pieces are cheap and the third gets a line of its
     // own; the prices of the others change all the same, also one that the cashier has made.
     void cardAfterwards()

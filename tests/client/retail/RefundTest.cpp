@@ -37,6 +37,16 @@ class RefundTest : public QObject, OpenTill
         press(u"Return"_s);
     }
 
+    void payBack(const QStringList &ways)
+    {
+        for (const QString &way : ways) {
+            press(value(u"select RowID from tmp_pos_jels where jsfsmch = '%1' limit 1"_s.arg(way)));
+            press(u"Return, Return"_s);
+        }
+        picture(QApplication::activeModalWidget(), u"refund-checkout"_s);
+        press(u"Return"_s);
+    }
+
     // Takes so many of the first ticked line back; the ways to pay are chosen one after the other.
     void bringBack(
         const QString &quantity, const QStringList &ways, const QString &ticks = u"Space"_s, bool leavesBox = true)
@@ -50,14 +60,7 @@ class RefundTest : public QObject, OpenTill
                 number(u"select count(*) from temp_posRefundmxls where sshje = round(dj * %1, 2)"_s.arg(quantity)) > 0);
         }
         picture(window.get(), u"refund"_s);
-        const Answer checkout(u"收款结帐"_s, [&, this] {
-            for (const QString &way : ways) {
-                press(value(u"select RowID from tmp_pos_jels where jsfsmch = '%1' limit 1"_s.arg(way)));
-                press(u"Return, Return"_s);
-            }
-            picture(QApplication::activeModalWidget(), u"refund-checkout"_s);
-            press(u"Return"_s);
-        });
+        const Answer checkout(u"收款结帐"_s, [&, this] { payBack(ways); });
         press(u"Alt+R"_s);
     }
 
@@ -116,7 +119,14 @@ private slots:
         openRefunds();
         bringBack(u"1"_s, { u"储值卡"_s });
         QCOMPARE(stock(u"01020001"_s), left - 2);
-        bringBack(u"2"_s, { u"储值卡"_s, u"积分兑现"_s, u"现金"_s });
+        chooseLast();
+        {
+            const Answer refused(u"要按原方式退回"_s), checkout(u"收款结帐"_s, [this] {
+                payBack({ u"现金"_s });
+                payBack({ u"储值卡"_s, u"积分兑现"_s, u"现金"_s });
+            });
+            press(u"Alt+R"_s);
+        }
         QCOMPARE(stock(u"01020001"_s), left);
         QCOMPARE(cards(), before);
         QCOMPARE(book(u"现金"_s), inTheDrawer);
@@ -348,7 +358,7 @@ private slots:
         openRefunds();
         {
             const Answer heldBack(u"少退 16.00 元"_s);
-            bringBack(u"1"_s, { u"现金"_s });
+            bringBack(u"1"_s, { QString() }); // nobody says how nothing is paid back
         }
         bringBack(u"1"_s, { u"现金"_s }, u"Alt+A"_s);
         QCOMPARE(paidBack(), u"0 32"_s);
