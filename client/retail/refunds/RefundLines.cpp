@@ -65,14 +65,19 @@ private:
     {
         if (m_grid->ticks().isEmpty())
             throw Refused(u"没选择，无输出。\n请先按空格键勾选要退的商品。"_s);
-        m_session.database().run(uR"(
+        const Values chosen{ { u"lines"_s, ticked() }, { u"client"_s, m_session.clientId() } };
+        m_session.database().runTogether({ { uR"(
             insert into temp_posRefundmxls
             select r.* from jsonb_array_elements(cast(:lines as jsonb)) l,
                 jsonb_populate_record(null::temp_posRefundmxls, l || jsonb_build_object(
                     'rowguid', new_guid(), 'clientid', cast(:client as text))) r
             where not exists (select from temp_posRefundmxls t -- chosen before
                               where (t.clientid, t.xiaoph, t.plh) = (r.clientid, r.xiaoph, r.plh)))"_s,
-            { { u"lines"_s, ticked() }, { u"client"_s, m_session.clientId() } });
+                                               chosen },
+            { uR"(
+            select refuse(6, '一次只能退同一张小票的商品，现在选了 ' || string_agg(distinct xiaoph, '、'))
+            from temp_posRefundmxls where clientid = :client having count(distinct xiaoph) > 1)"_s,
+                chosen } });
     }
 
     Session &m_session;

@@ -589,16 +589,14 @@ private slots:
             u"select * from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', '', 'WWW')"_s);
         {
             const Answer choice(u"零售退货选择"_s, [] {
-                press(u"Space, Down, Space"_s);
+                press(u"Space"_s);
                 show(u"refund-lines"_s);
                 press(u"Return"_s);
             });
             QVERIFY(chooseRefundLines(till.get(), session, sold));
         }
-        QCOMPARE(
-            value(u"select string_agg(xiaoph || plh || clientid, ' ' order by xiaoph, plh) from temp_posRefundmxls"_s),
-            u"%1%2%3 %4%5%3"_s.arg(sold.first().text(u"xiaoph"), sold.first().text(u"plh"), session.clientId(),
-                sold.text(1, u"xiaoph"), sold.text(1, u"plh")));
+        QCOMPARE(value(u"select string_agg(xiaoph || plh || clientid, ' ') from temp_posRefundmxls"_s),
+            sold.first().text(u"xiaoph") + sold.first().text(u"plh") + session.clientId());
         till->activateWindow();
     }
 

@@ -189,8 +189,10 @@ private slots:
     {
         window.reset();
         open();
-        scan(u"01020001"_s);
-        payCash();
+        for (int customer = 0; customer < 2; ++customer) {
+            scan(u"01020001"_s);
+            payCash();
+        }
         openRefunds();
         const auto focused = [] { return QApplication::focusWidget()->objectName(); };
         window->findChildren<QRadioButton *>().last()->setFocus();
@@ -205,7 +207,11 @@ private slots:
         window->setFocus(); // where the number of a slip belongs
         scan(u"01020001"_s);
         QTRY_COMPARE(goods->text(), u"01020001"_s);
-        const Answer lines(u"零售退货选择"_s, u"Esc"_s);
+        const Answer both(u"一次只能退同一张小票的商品"_s), lines(u"零售退货选择"_s, [] {
+            press(u"Alt+A, Return"_s);
+            QTest::qWait(20);
+            press(u"Esc"_s);
+        });
         press(u"Return"_s);
     }
 
