@@ -33,7 +33,7 @@ const QString hasNegative
 struct Corrections
 {
     QString complaint; // as long as they don't
-    QStringList log = {};
+    QStringList deleted = {}; // for the log
     double removed = 0;
 };
 
@@ -116,6 +116,19 @@ QString described(WorkSheet &sheet, const Correction &done)
         + (places.isEmpty() ? QString() : u"；另一次进货的没有改，在%1"_s.arg(places));
 }
 
+// As they are when they are stored: what was typed and refused before was never true.
+QStringList quantityNotes(const Dataset &lines)
+{
+    QStringList notes;
+    for (const int row : lines.sourceRows()) {
+        const double was = lines.sourceValue(row, u"shl_before").toDouble(),
+                     is = lines.sourceValue(row, u"shl").toDouble();
+        if (was != is)
+            notes += u"批号“%1” 数量 %2 改为 %3"_s.arg(lines.sourceValue(row, u"pihao").toString()).arg(was).arg(is);
+    }
+    return notes;
+}
+
 const QStringList typed{ u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"shl"_s, state };
 
 QList<Values> newBatches(const Dataset &lines)
@@ -155,7 +168,7 @@ QStringList store(WorkSheet &sheet, const Corrections &corrections)
     }
     warnOfCounts(sheet, corrections);
     Database &database = sheet.session().database();
-    const QStringList log = corrections.log;
+    const QStringList log = corrections.deleted + quantityNotes(sheet.lines());
     const QList<Correction> everywhere = correctionsEverywhere(sheet.lines());
     const QList<Values> added = newBatches(sheet.lines());
     QStringList told;
@@ -192,7 +205,8 @@ void removeBatch(WorkSheet &sheet, Corrections &corrections)
 {
     if (sheet.lines().isEmpty() || !ask(&sheet, u"确定要删除批号吗？"_s, { .buttons = Question::OkCancel }))
         return;
-    corrections.log += u"批号“%1” 删除，数量 %2"_s.arg(sheet.lines().text(u"pihao"), sheet.lines().text(u"shl_before"));
+    corrections.deleted
+        += u"批号“%1” 删除，数量 %2"_s.arg(sheet.lines().text(u"pihao"), sheet.lines().text(u"shl_before"));
     corrections.removed += sheet.lines().number(u"shl_before");
     sheet.lines().remove();
 }
@@ -279,13 +293,6 @@ WorkSheetKind correction(const QString &table, const SharedCorrections &correcti
             },
         .onField = showPlace,
         .onTyped = tidy,
-        .afterLine =
-            [corrections](WorkSheet &sheet) {
-                const Dataset &batch = sheet.lines();
-                corrections->log += u"批号“%1” 数量 %2 改为 %3"_s.arg(batch.text(u"pihao"))
-                                        .arg(batch.number(u"shl_before"))
-                                        .arg(batch.number(u"shl"));
-            },
         .beforeLeave =
             [corrections](WorkSheet &sheet) {
                 if (!sheet.lines().hasChanges())
@@ -301,7 +308,7 @@ WorkSheetKind correction(const QString &table, const SharedCorrections &correcti
                     column.choices = [&sheet] { return fieldValues(sheet.session(), state); };
                 });
                 QObject::connect(&sheet.lines(), &Dataset::opened, &sheet, [corrections] {
-                    corrections->log.clear();
+                    corrections->deleted.clear();
                     corrections->removed = 0;
                 });
             } };

@@ -84,12 +84,20 @@ private slots:
         press(u"Return, Return"_s);
         type(u"20970531"_s);
         press(u"Return"_s);
+        type(u"2"_s);
+        press(u"Return"_s);
+        {
+            const Answer stays(complaint);
+            press(u"Alt+S"_s);
+        }
+        sheet->grid().setCurrentField(u"shl"_s);
         type(u"1"_s);
         press(u"Return"_s);
         {
             const Answer done(u"保存"_s);
             press(u"Alt+S"_s);
         }
+        QCOMPARE(sheets.value(u"select count(*) from S_Logs where UserOperation like '%N1%改为 2'"_s), u"0"_s);
         QCOMPARE(sheets.value(u"select sxrq from Store_pihao_pici where pihao = 'N1' limit 1"_s), u"2097-05-31"_s);
         QCOMPARE(sheets.value(batches).toDouble(), stock);
         QCOMPARE(
