@@ -360,6 +360,14 @@ select expect('another expiry for one batch number: ' || month,
               SPBill_Verify_GSP_ShangPin('120', '', spid => b.spid, pihao => b.pihao, sxrq => month) like said, true)
 from (select * from Store_pihao_pici where sxrq > '2028' and pihao <> '' order by GuidPiCi limit 1) b,
      lateral (values (b.sxrq, 'OK'), ('2050-01', '%请核对包装'), (day_in(60), '%近效期%请核对包装')) c(month, said);
+select expect('a price far from the last one: ' || price,
+              SPBill_Verify_GSP_ShangPin('120', '', spid => :'goods', hshj => price) like '%相差五倍%', said)
+from spkfjc f, lateral (values (f.zhjj * 10, true), (f.zhjj, false), (f.zhjj / 10, true), (0, false)) c(price, said)
+where f.spid = :'goods';
+update Store_pihao_pici set dangqzht = '锁定' where GuidPiCi = :'batch';
+select expect('more of a held batch', SPBill_Verify_GSP_ShangPin('120', '', spid => :'goods', pihao => :'pihao')
+                                      like '%“锁定”，入库以后也不能销售%', true);
+update Store_pihao_pici set dangqzht = '合格' where GuidPiCi = :'batch';
 select expect('expired licence', (select holdup from SPBill_Verify_GSP_DanWei('220', '', 'dwbh', :'customer') limit 1),
               1);
 insert into dj_gzrec (gzid) values ('PD');
