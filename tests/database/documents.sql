@@ -368,6 +368,9 @@ update Store_pihao_pici set dangqzht = '锁定' where GuidPiCi = :'batch';
 select expect('more of a held batch', SPBill_Verify_GSP_ShangPin('120', '', spid => :'goods', pihao => :'pihao')
                                       like '%“锁定”，入库以后也不能销售%', true);
 update Store_pihao_pici set dangqzht = '合格' where GuidPiCi = :'batch';
+insert into tmp_dj_mast (gzid, fieldname, fieldvalue)
+select 'BF', * from (values ('spid', :'goods'), ('guidpici', :'batch'), ('shl', '99999')) h(name, value);
+select refused('select SPBill_Verify_Save(''BF'', ''620'', ''GBF'')', '3', '请减少数量');
 select expect('expired licence', (select holdup from SPBill_Verify_GSP_DanWei('220', '', 'dwbh', :'customer') limit 1),
               1);
 insert into dj_gzrec (gzid) values ('PD');

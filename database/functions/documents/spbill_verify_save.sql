@@ -19,6 +19,7 @@ begin
     perform check_document(rule, head, lines);
     strresult := 'OK';
     if lower(rule.headtb) = 'gsp_bhgyp_shenpi' then
+        perform check_rejects(head, djbh_tiqu);
         declined := head ->> 'gsp_agree_qs' = '否';
         strresult := concat(
             case when declined or djbh_tiqu = '' then -- see hold_unfit
