@@ -105,13 +105,13 @@ select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
 select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
             line(:'rest', 2, 9.04, '{"pihao": "A"}'));
 select after('a whole batch went back for less'),
-       expect('a whole batch went back for less', worth(:'rest'), '44.00, cost 0.00');
+       expect('a whole batch went back for less', worth(:'rest'), '40.00, cost 4.00');
 select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
             line(:'rest', 3, 11.3, '{"pihao": "C"}'));
 select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
             line(:'rest', 2, 18.08, '{"pihao": "C"}'));
 select after('two went back for more than three had cost'),
-       expect('two went back for more than three had cost', worth(:'rest'), '42.00, cost 0.00');
+       expect('two went back for more than three had cost', worth(:'rest'), '40.00, cost 2.00');
 
 -- Two that weren't there were sold: the next delivery tells what they have cost.
 select fresh('经销', '个别计价') as oversold \gset
@@ -179,7 +179,7 @@ from unnest(array['加权移动', '个别计价']) method, (values
     ('buy 20 1 9 A, buy 9 2 8 A, buy 99 1 1 B, carry 99 1 2 B, carry 99 2 3 B, return 99 3 1 B',
      '180.00 at 1, 72.00 at 2, sold for 0.00'),
     ('buy 5 2 11 A, buy 7 1 8 B, carry 5 2 1 A, carry 3 1 3 A, reverse', '22.00 at 1, 33.00 at 3, sold for 0.00'),
-    ('buy 20 1 9 A, buy 10 2 8 B, return 10 2 7 B', '190.00 at 1, sold for 0.00'),
+    ('buy 20 1 9 A, buy 10 2 8 B, return 10 2 7 B', '180.00 at 1, sold for 10.00'),
     ('buy 30 1 17 A, sell 5 1 50 A, buy 99 2 1 B, refund 5 2 50 A, carry 5 2 3 A, carry 99 2 1 B, reverse',
      '524.00 at 1, sold for 85.00'),
     ('buy 9 1 10 A, buy 1 1 100 B, carry 1 1 2 B, correct 1 100 10', '90.00 at 1, 10.00 at 2, sold for 0.00')) c(steps, wanted);
@@ -195,6 +195,36 @@ insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) select goods, units, 5 fro
 select walk(goods, 'buy 20 1 9 A, buy 99 1 99 B, open 20, reverse') from loose;
 select after('the others were opened'),
        expect('the others were opened ' || method, (select hwje from hwsp where spid = units), 180.00) from loose;
+
+-- Whatever is taken back at once leaves all as it was: goods, their cost at each place and in each batch, what was sold, and debts.
+create function standing(goods text) returns text
+language sql as $$
+    select concat_ws('; ', (select string_agg(concat_ws(' ', hw, hwshl, hwje), ', ' order by hw) from hwsp
+                            where spid = goods and hwshl <> 0),
+                     (select string_agg(concat_ws(' ', pihao, shl, gebjj), ', ' order by pihao) from Store_pihao_pici
+                      where spid = goods and shl <> 0),
+                     (select sum(chkje) from splsk where spid = goods), (select sum(yfye) || ' ' || sum(yshye) from mchk));
+$$;
+create function there_and_back(method text, steps text, type text, pieces numeric, price numeric) returns void
+language plpgsql as $$
+declare
+    goods constant text := fresh('经销', method);
+    before text;
+begin
+    perform walk(goods, steps);
+    before := standing(goods);
+    perform red_reverse(save(type, jsonb_build_object('dwbh', (select min(dwbh) from mchk where dwbh <> 'DWI00010000'),
+                                                      'hw', 'HWI00000001'),
+                             line(goods, pieces, price, '{"pihao": "A"}')));
+    perform expect(concat_ws(' ', method, steps, type, pieces, price), standing(goods), before);
+end $$;
+select there_and_back(method, steps, type, pieces, price)
+from unnest(array['加权移动', '个别计价']) method,
+     unnest(array['buy 20 1 10 A', 'buy 20 1 10 A, buy 10 1 20 B', 'buy 20 1 10 A, buy 10 2 20 B',
+                  'buy 20 1 10 A, sell 25 1 50 A']) steps,
+     unnest(array['120', '123', '220', '223', '420', '422']) type,
+     (values (20, 0.5), (19, 33.9)) c(pieces, price);
+select after('taken back at once');
 
 -- What a till, a document and a count are told: the article's own method counts, the shop's where it has none.
 alter table spkfk disable trigger keep_stocked_goods;

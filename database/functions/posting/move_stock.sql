@@ -17,6 +17,7 @@ declare
     lot Store_pihao_pici;
     change numeric;
     had numeric;
+    rest numeric;
     price numeric;
     value numeric;
 begin
@@ -65,15 +66,24 @@ begin
     -- What empties the location takes its whole value along.
     received := coalesce(rkje, case when rkshl < 0 and change = -place.hwshl then -place.hwje end,
                          round(value * rkshl, 2));
-    cost := coalesce(chkje, case when chkshl > 0 and change = -place.hwshl then place.hwje end,
+    had := greatest(lot.shl - change, 0);
+    rest := round(had * lot.gebjj + received, 2);
+    cost := coalesce(chkje, case when chkshl > 0 and change = -place.hwshl then place.hwje
+                                 -- what the rest of the batch can't bear: those beside it keep their own cost
+                                 when rkshl < 0 and costed_singly(goods.chbjs)
+                                      and (lot.shl = 0 or lot.shl > 0 and rest < 0) then rest end,
                      round(value * chkshl, 2));
 
+    -- Who names both amounts takes an entry back: what was missing before it costs again what it did.
+    if rkje is not null and chkje is not null and change < 0 and place.hwshl + change < 0
+       and place.hwje + rkje - chkje < 0 then
+        price := round((place.hwje + rkje - chkje) / (place.hwshl + change), 5);
+    end if;
     select v.value, v.price into value, price
     from stock_value(place.hwshl, change, received - cost, place.hwje, price) v;
     -- What came or went at another price changes that of the others in the batch, or else, when they can't bear it, at
     -- the location.
     if costed_singly(goods.chbjs) and change <> 0 and received - cost <> round(lot.gebjj * change, 2) then
-        had := greatest(lot.shl - change, 0);
         if had + change > 0 and had * lot.gebjj + received - cost >= 0 then
             update Store_pihao_pici b
             set gebjj = greatest(round((had * lot.gebjj + received - cost) / (had + change), 5), 0)

@@ -20,12 +20,13 @@ declare
 begin
     if leaving(rule, line) > 0 and (reversal or rule.movement = 'receipt') then
         perform leave_average(line.spid, place, leaving(rule, line),
-                              abs(amount - case when reversal then line.ml else 0 end));
+                              case when reversal then abs(amount - line.ml)
+                                   else leaving(rule, line) * own_cost(line.spid, place, batch) end);
     end if;
     case rule.movement
     when 'receipt' then
         select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => quantity, rkje => amount,
-                                            about => about,
+                                            chkje => -cost_booked(line.chonghRowGuid), about => about,
                                             GuidPiCi => case when quantity > 0 and not reversal then '' else batch end);
         cost := entry.received;
     when 'issue' then
@@ -50,7 +51,8 @@ begin
     when 'arrive' then
         cost := case when reversal then amount else coalesce(round(quantity * unit_cost_then(line), 2), amount) end;
         select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => quantity, rkje => cost,
-                                            GuidPiCi => batch, about => about);
+                                            chkje => -cost_booked(line.chonghRowGuid), GuidPiCi => batch,
+                                            about => about);
     when 'move' then
         select * into entry from move_stock(number, line.dj_sn, line.spid, head ->> 'dchw', rkshl => -quantity,
                                             GuidPiCi => batch, about => about);
