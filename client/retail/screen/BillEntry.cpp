@@ -126,6 +126,8 @@ bool BillScreen::beginLine(bool isAsked)
     const bool isBegun = attempt([this] { startLine(); }, isAsked);
     if (isBegun && !m_waiting.isEmpty())
         m_next.start(0);
+    else if (!m_waiting.isEmpty())
+        tellWhatWaits();
     return isBegun;
 }
 
@@ -142,6 +144,11 @@ void BillScreen::enterWaiting()
 void BillScreen::keepWaiting(const QString &code)
 {
     m_waiting += code;
+    tellWhatWaits();
+}
+
+void BillScreen::tellWhatWaits()
+{
     const QString how = !m_refused                   ? u"连不上服务器，恢复后继续扫描或按 F12"_s
         : m_headFields->fields().contains(m_refused) ? u"请先填好“%1”"_s.arg(m_refused->caption())
                                                      : u"请先更正光标所在的内容，不要这一行请按 Ctrl+Del"_s;

@@ -102,6 +102,7 @@ private:
     bool beginLine(bool isAsked = true); // or only the focus has come
     void enterWaiting();
     void keepWaiting(const QString &code);
+    void tellWhatWaits();
     bool handleGridKey(const QString &column, QKeyEvent &key);
     void chooseBatch();
     bool mayReturn(const Returned &goods);

@@ -412,6 +412,13 @@ private slots:
             QTest::qWait(20);
         }
         type(u"2"_s);
+        press(u"Return"_s);
+        scan(u"01020011"_s); // isn't on it
+        {
+            const Answer tooMany(u"没有开这么多：01010001"_s), copies(u"填写购买份数"_s, u"3, Return"_s);
+            press(u"Ctrl+F5"_s);
+            QTest::qWait(20);
+        }
         payCash();
         QCOMPARE(value(u"select is_zx from GSP_ChuFang_hz where djbh = 'CFD1'"_s), u"是"_s);
     }
