@@ -474,6 +474,10 @@ void BillScreen::takeHead(Field &field)
     try {
         isTaken = isTaken || lookUpHead(name, typed, true);
     } catch (...) {
+        if (!isCard(name) && m_head.row().text(name) == typed) { // Esc takes back who stood there
+            field.setModified(true);
+            m_head.row().set(name, m_typedOver.value(name));
+        }
         keepRefused(field, typed);
         throw;
     }

@@ -89,6 +89,10 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     addLineMenu();
     applyRights();
 
+    m_head.row().onTyped = [this](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
+        m_typedOver.set(column, m_head.row().text(column));
+        return typed;
+    };
     m_lines.rows().onScanned = [this](const QString &code) { soon(this, [this, code] { takeScan(code); }); };
     m_lines.rows().onTyped = [this](const QString &column, const QVariant &typed) { return takeCell(column, typed); };
     connect(&m_lines.rows(), &Dataset::opened, this, [this] {

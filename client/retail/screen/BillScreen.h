@@ -151,6 +151,7 @@ private:
     QAction *m_shopName;
     QStringList m_warnings; // to be shown in one box
     QString m_told; // why something was refused, in the last box
+    Values m_typedOver; // what the head had there
     QStringList m_waiting; // articles scanned while no line could begin
     const Field *m_refused = nullptr; // why; nothing when the server was away
     QTimer m_next; // takes the first of them

@@ -314,6 +314,7 @@ private slots:
         QTest::addColumn<QString>("sold");
         QTest::newRow("card") << u"F3"_s << u"6WWW00001"_s << u"6WWW00001 尹小满"_s;
         QTest::newRow("no card after all") << u"F3"_s << QString() << u" 尹小满"_s;
+        QTest::newRow("nobody else after all") << u"F2"_s << QString() << u" 尹小满"_s;
         QTest::newRow("salesperson") << u"F2"_s << u"fxw"_s << u" 方晓雯"_s;
     }
     void scannedAfterAWrongCode()
