@@ -22,6 +22,7 @@ Q_GUI_EXPORT void qt_handleMouseEvent(QWindow *window, const QPointF &local, con
 QT_END_NAMESPACE
 
 static KeptKeys *sending = nullptr;
+static QList<KeptKeys *> all;
 
 namespace {
 
@@ -124,10 +125,15 @@ private:
 KeptKeys::KeptKeys()
     : m_window(QGuiApplication::focusWindow())
 {
+    all += this;
     qApp->installEventFilter(this);
 }
 
-KeptKeys::~KeptKeys() { qDeleteAll(m_keys); }
+KeptKeys::~KeptKeys()
+{
+    all.removeOne(this);
+    qDeleteAll(m_keys);
+}
 
 void KeptKeys::watchClicks() { LastPress::get(); }
 
@@ -148,6 +154,18 @@ void KeptKeys::drop(KeptKeys *kept)
     if (isThere && kept->m_window != QGuiApplication::focusWindow())
         kept->m_window->requestActivate(); // a box may have had the focus
     kept->sendNext();
+}
+
+QString KeptKeys::forgetAll()
+{
+    QString text;
+    for (KeptKeys *const each : std::as_const(all))
+        for (const QInputEvent *const event : std::exchange(each->m_keys, {})) {
+            if (event->type() == QEvent::KeyPress)
+                text += static_cast<const QKeyEvent *>(event)->text();
+            delete event;
+        }
+    return text;
 }
 
 void KeptKeys::add(const QString &text)
@@ -200,7 +218,19 @@ KeptKeys *KeptKeys::typedSoFar()
         QApplication::processEvents();
     }
     qApp->removeEventFilter(kept);
+    if (sending)
+        kept->m_keys = std::exchange(sending->m_keys, {}) + kept->m_keys;
     return kept;
+}
+
+void KeptKeys::forgetFirstEnters()
+{
+    const auto isEnter = [](const QInputEvent *event) {
+        const auto *const key = dynamic_cast<const QKeyEvent *>(event);
+        return key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
+    };
+    while (!m_keys.isEmpty() && isEnter(m_keys.first()))
+        delete m_keys.takeFirst();
 }
 
 void KeptKeys::letPass(const QKeyEvent &key)
@@ -279,7 +309,7 @@ void KeptKeys::sendNext()
         QTimer::singleShot(10ms, this, [this] { sendNext(); });
         return;
     }
-    soon(this, [this] {
+    const auto send = [this] {
         if (m_keys.isEmpty())
             return end();
         const std::unique_ptr<QInputEvent> next(m_keys.takeFirst());
@@ -299,7 +329,8 @@ void KeptKeys::sendNext()
         qt_handleKeyEvent(to, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(), 1);
         if (still)
             m_isSending = false;
-    });
+    };
+    soon(this, [this, send] { soon(this, send); }); // after the message that the key before may still have to say
 }
 
 // It hears no key any more, also when a box keeps it from being deleted.

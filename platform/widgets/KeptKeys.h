@@ -20,6 +20,8 @@ public:
     static void watchClicks(); // from now on
     // Ends the keeping. What was typed arrives later, when the focus is back.
     static void drop(KeptKeys *kept);
+    // Whoever has cancelled wants none of it any more. Answers the text of the keys.
+    static QString forgetAll();
     // As if somebody typed it now; '\r' is Enter.
     static void type(const QString &text);
     static void type(const QKeyEvent &key);
@@ -27,9 +29,12 @@ public:
     static void press(const QMouseEvent &press);
     // As type(), before all that is still on its way: the beginning of it went to a window that has closed.
     static void typeFirst(const QList<QKeyEvent *> &keys);
-    // Right before a dialog opens: what was typed since the program has looked would be lost below it. To be dropped at
-    // once when it is for the dialog, else when that has closed. Clicks are for neither.
+    // Right before a dialog opens: what is still on its way, and what was typed since the program has looked, which
+    // would be lost below it. To be dropped at once when it is for the dialog, else when that has closed. Clicks since
+    // then are for neither.
     static KeptKeys *typedSoFar();
+    // An Enter before anything else was for what a box has interrupted, and that is over when it closes.
+    void forgetFirstEnters();
     // Before somebody sends on a key that has arrived: it comes before all that is still on its way.
     static void letPass(const QKeyEvent &key);
     static bool isTyping();

@@ -268,6 +268,7 @@ void showWaiting()
 int answerOf(const QPointer<QDialog> &box)
 {
     KeptKeys *const before = KeptKeys::typedSoFar();
+    before->forgetFirstEnters();
     const int answer = box ? box->exec() : QDialog::Rejected;
     if (box)
         wakeBelow(box);

@@ -54,6 +54,16 @@ private:
     QPointer<QWidget> m_last;
 };
 
+// What was typed before somebody cancels is void with it.
+void forgetKeys(QWidget *at)
+{
+    constexpr qsizetype shortestCode = 6;
+    QStringList codes = KeptKeys::forgetAll().split(u'\r');
+    codes.removeIf([](const QString &each) { return each.size() < shortestCode; });
+    if (!codes.isEmpty())
+        tellSoon(at, u"操作已取消。等待时扫描的没有处理，请重新扫描：\n"_s + codes.join(u'\n'));
+}
+
 } // namespace
 
 class ProgressBox : public QDialog
@@ -141,6 +151,8 @@ void Progress::close()
         wakeBelow(m_box);
         delete m_box;
     }
+    if (m_isCancelled)
+        forgetKeys(m_at);
     KeptKeys::drop(std::exchange(m_keys, nullptr));
 }
 

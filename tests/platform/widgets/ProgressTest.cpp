@@ -6,6 +6,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
@@ -40,6 +41,8 @@ private slots:
     void typingGoesOnAfterTheWait();
     void scansArriveAfterTheWait();
     void typedBeforeTheBoxOpens();
+    void enteredTooOften_data();
+    void enteredTooOften();
     void clickedBeforeTheBoxOpens_data();
     void clickedBeforeTheBoxOpens();
     void nothingBeginsInAStatement();
@@ -169,6 +172,55 @@ void ProgressTest::typedBeforeTheBoxOpens()
     QMetaObject::invokeMethod(&code, press7, Qt::QueuedConnection);
     shop.database().run(u"select pg_sleep(1.6)"_s);
     QTRY_COMPARE(code.text(), u"7"_s);
+}
+
+void ProgressTest::enteredTooOften_data()
+{
+    QTest::addColumn<bool>("isCancelled");
+    QTest::addColumn<QString>("scanned"); // meanwhile
+    QTest::addColumn<QString>("box");
+    QTest::newRow("done") << false << QString() << u"是否打印小票"_s;
+    QTest::newRow("cancelled") << true << u"6901234567892"_s << u"请重新扫描：\n6901234567892"_s;
+}
+
+// Impatient Enters on 确定: they answer no box that follows, and pay nothing more.
+void ProgressTest::enteredTooOften()
+{
+    QFETCH(const bool, isCancelled);
+    QFETCH(const QString, scanned);
+    QFETCH(const QString, box);
+    TestShop shop;
+    Progress::watch(shop.database());
+    QDialog checkout;
+    QPushButton confirm(u"确定"_s, &checkout);
+    int begun = 0;
+    connect(&confirm, &QPushButton::clicked, &checkout, [&] {
+        guarded(&checkout, [&] {
+            ++begun;
+            shop.database().run(isCancelled ? u"select pg_sleep(20)"_s : u"select pg_sleep(1.6)"_s);
+            ask(&checkout, u"是否打印小票？"_s);
+        });
+    });
+    checkout.show();
+    QVERIFY(QTest::qWaitForWindowActive(&checkout));
+    bool isOpen = false;
+    const Answer answer(box, [&] {
+        QTest::qWait(200);
+        isOpen = QApplication::activeModalWidget() && QApplication::activeModalWidget()->objectName() == u"message";
+        press(u"Escape"_s);
+    });
+    meanwhile([=] {
+        for (const QString &each : { QString(), QString(), scanned }) {
+            type(each);
+            QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Return);
+        }
+        if (isCancelled)
+            escape();
+    });
+    press(u"Return"_s);
+    QTRY_VERIFY(isOpen);
+    QTRY_VERIFY(!KeptKeys::isTyping());
+    QCOMPARE(begun, 1);
 }
 
 void ProgressTest::clickedBeforeTheBoxOpens_data()
