@@ -39,6 +39,8 @@ ShopDatabase::ShopDatabase(IniFile &settings)
         return;
     Progress progress(nullptr, isNew ? u"正在准备数据库..."_s : u"正在升级药店的数据库，其他电脑请稍候..."_s);
     installer.bringUpToDate([&](int done, int of) { progress.step(done, of); });
+    if (m_server) // it keeps no record of new sequences until then: after a crash they would give numbers twice
+        m_database->run(u"checkpoint"_s);
     if (!isNew || shop.isExample())
         return;
     settings.set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s); // until somebody ticks 不再提醒

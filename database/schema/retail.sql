@@ -2,6 +2,13 @@
 -- older programs have taken lately has the seconds since 1970.
 create sequence if not exists taking_serial start 5000000000;
 
+-- A sequence would lose numbers with each sale that isn't booked, and when the server fails.
+create table if not exists receipt_count (last bigint);
+comment on table receipt_count is 'Number of the last receipt';
+insert into receipt_count -- older programs had one
+select coalesce((select last_value from pg_sequences where schemaname = 'public' and sequencename = 'number_xph'), 9999)
+where not exists (select from receipt_count);
+
 create table if not exists tmp_pos_mast (
     lshh text primary key,
     djbh text default '',

@@ -341,7 +341,8 @@ void InstallAgainTest::newAccountBooks()
         u"现金是 礼品卡否 积分兑现是 存货否0"_s); // each has a number of its own
 }
 
-// Of a till that was open during the update: what the cashier took before it is hers.
+// Of a till that was open during the update: what the cashier took before it is hers, and the next receipt has the next
+// number.
 void InstallAgainTest::shiftGoesOn()
 {
     TestShop shop;
@@ -355,6 +356,9 @@ void InstallAgainTest::shiftGoesOn()
         alter table pos_mast drop column taking cascade;
         alter table drawer_cash drop column taking cascade;
         alter table retskyls drop column taking;
+        drop table receipt_count;
+        create sequence number_xph start 10134;
+        select nextval('number_xph');
         delete from installed_corrections where name = 'numbers of takings')");
     bringUpToDate(database);
     QCOMPARE(database
@@ -363,6 +367,7 @@ void InstallAgainTest::shiftGoesOn()
                  .first()
                  .integer(u"it"),
         20);
+    QCOMPARE(database.run(u"select next_receipt('LSA') as it"_s).first().text(u"it"), u"LSA00010135"_s);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)

@@ -1,5 +1,5 @@
 -- An open bill is handed over as a priced slip. Handed over again, or in place of an older slip, it keeps the slip's
--- number.
+-- number. That never looks like a receipt's.
 create or replace function SBP_ls_rq_huajia(
     lshh text, ktid text, djbh text, xiaoph_old text default '', fdbs text default '',
     mkbh text default 'A') returns void
@@ -30,7 +30,7 @@ begin
         perform remove_slip(slip.xiaoph);
         perform forget_slip(slip.lshh);
     end if;
-    bill.xiaoph := coalesce(slip.xiaoph, next_number('XPH', bill.sktid));
+    bill.xiaoph := coalesce(slip.xiaoph, next_number('HJD', bill.sktid || 'H'));
     update tmp_pos_mast m set xiaoph = bill.xiaoph where m.lshh = bill.lshh;
     perform number_till_lines(lshh);
     perform keep_slip(bill.lshh, bill.xiaoph);

@@ -19,7 +19,7 @@ begin
     perform close_slip(coalesce(xiaoph_old, ''), bill.lshh_hj);
     perform number_till_lines(lshh);
 
-    bill.xiaoph := next_number('XPH', bill.sktid);
+    bill.xiaoph := next_receipt(bill.sktid);
     update tmp_pos_mast m
     set (xiaoph, taking, mxls_count) = (select bill.xiaoph, next_taking(), count(*) from tmp_pos_mxls l where l.lshh = bill.lshh)
     where m.lshh = bill.lshh;

@@ -52,6 +52,12 @@ begin
     union all
     select 'a round-off is cents', concat_ws(' ', m.lshh, m.moling) from retmast m where abs(m.moling) >= 0.15
     union all
+    select 'no number is missing between two receipts', concat_ws(' ', r.before, r.xiaoph)
+    from (select b.xiaoph, lag(b.xiaoph) over w as before,
+                 right(b.xiaoph, 5)::integer - lag(right(b.xiaoph, 5)::integer) over w as step
+          from sold_bills b window w as (order by right(b.xiaoph, 5))) r
+    where r.step <> 1
+    union all
     select 'lines of a bill = its ledger rows', l.djbh
     from (select r.djbh, sum(r.shl) as q, sum(r.chbje) as c from retmxls r group by r.djbh) l
     left join (select k.djbh, sum(k.chkshl) as q, sum(k.chkje) as c from splsk k group by k.djbh) s using (djbh)
