@@ -152,7 +152,7 @@ void MasterTable::openFound(Dataset &rows, const QString &text, int atMost) cons
     try {
         rows.open(limit.isEmpty() ? m_search : u"select * from (%1) found"_s.arg(m_search) + limit, values);
     } catch (const DatabaseFault &fault) {
-        throw DatabaseFault(u"SQL语句有误，请去检索方案里修改：%1方案"_s.arg(name()), fault.details, fault.sqlState);
+        throw fault.saying(u"SQL语句有误，请去检索方案里修改：%1方案"_s.arg(name()));
     }
 }
 

@@ -40,7 +40,7 @@ Found lookUp(Session &session, const Scheme &scheme, const LookUp &what)
     } catch (const ConnectionLost &) {
         throw;
     } catch (const DatabaseFault &fault) {
-        throw DatabaseFault(what.faulty + scheme.statement, fault.details, fault.sqlState);
+        throw fault.saying(what.faulty + scheme.statement);
     }
 }
 

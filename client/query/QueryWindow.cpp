@@ -594,7 +594,7 @@ void QueryWindow::tellFailure(List &list, const std::exception_ptr &problem)
             const bool isTyped = fault.sqlState.startsWith(u"22"); // a number or date that is none
             if (isTyped || fault.sqlState.startsWith(u"08") || list.kind->failure.isEmpty())
                 throw;
-            throw DatabaseFault(list.kind->failure, fault.details, fault.sqlState);
+            throw fault.saying(list.kind->failure);
         }
     });
 }

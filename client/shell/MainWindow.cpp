@@ -419,10 +419,10 @@ void TClientMainFrm::lookForUpdate()
     if (notices == m_notices || database.isBusy())
         return;
     m_notices = notices;
-    const QString program = database.run(u"select fingerprint from installed_program"_s).first().text(u"fingerprint");
-    if (m_program.isEmpty())
-        m_program = program;
-    m_outdated->setVisible(program != m_program);
+    const QString program = database.installedProgram();
+    if (database.connection().program.isEmpty())
+        database.expectProgram(program);
+    m_outdated->setVisible(program != database.connection().program);
 }
 
 // What an older program can neither store nor finish any more doesn't keep it open.

@@ -70,7 +70,6 @@ private:
     QList<QAction *> m_ofMaker; // in the menu of the band
     std::optional<bool> m_isForDevices; // the edition that is shown
     QLabel *m_outdated; // tells that the program is
-    QString m_program; // that the database fitted at the start
     int m_notices = 0; // when that was last looked at
     QTabWidget *m_tabs;
     bool m_isClassic = true; // the menu is shown

@@ -367,15 +367,38 @@ void Database::checkConnection(bool isSilent)
     throw ConnectionLost(certain ? notSaved : uncertain, said);
 }
 
-void Database::check(pg_result *result)
+QString Database::installedProgram()
+{
+    return run(u"select fingerprint from installed_program"_s).first().text(u"fingerprint");
+}
+
+// Asked on a line of its own: this one may be in a transaction that has just failed.
+bool Database::isOutdated() const
+{
+    if (m_connection.program.isEmpty())
+        return false;
+    try {
+        Connection aside = m_connection;
+        aside.program.clear();
+        return Database(aside).installedProgram() != m_connection.program;
+    } catch (const DatabaseFault &) {
+        return false;
+    }
+}
+
+void Database::check(pg_result *result) const
 {
     if (PQresultStatus(result) != PGRES_FATAL_ERROR)
         return;
     const QString state = field(result, PG_DIAG_SQLSTATE), said = field(result, PG_DIAG_MESSAGE_PRIMARY);
     if (state == u"RF001"_s)
         throw Refused(said, field(result, PG_DIAG_MESSAGE_DETAIL));
-    throw DatabaseFault(explained(state, said),
-        QStringList{ said, field(result, PG_DIAG_MESSAGE_DETAIL), field(result, PG_DIAG_CONTEXT) }.join(u'\n'), state);
+    const QString details
+        = QStringList{ said, field(result, PG_DIAG_MESSAGE_DETAIL), field(result, PG_DIAG_CONTEXT) }.join(u'\n');
+    const bool isUnknown = state.startsWith(u"42") && state != u"42501"; // a function, table or column, or their types
+    if (isUnknown && isOutdated())
+        throw DatabaseFault(u"数据库已由新程序升级，请关闭程序后重新打开。"_s, details, outdatedProgram);
+    throw DatabaseFault(explained(state, said), details, state);
 }
 
 void Database::send(const QList<Query> &queries)

@@ -18,6 +18,7 @@ struct Connection
     QString user;
     QString password;
     std::function<void()> wake = {}; // called before a lost connection is taken up again; may start the server
+    QString program = {}; // its fingerprint, while the database fits it
 };
 
 struct Query
@@ -76,6 +77,9 @@ public:
         afterWaiting; // once, when the answer has come to a statement that whileWaiting was asked about
 
     const Connection &connection() const { return m_connection; }
+    QString installedProgram(); // fingerprint of the one that has last brought the database up to date
+    // From now on, and for all connections made after this one, a newer program's changes are told as such.
+    void expectProgram(const QString &fingerprint) { m_connection.program = fingerprint; }
     bool isAway() const; // it was out of reach when it was last needed
     // How often this client has waited for the server: on a slow line that is how long its user waits.
     int roundTrips() const { return m_roundTrips; }
@@ -109,7 +113,8 @@ private:
     void startAlone();
     std::shared_ptr<struct pg_result> answer();
     void checkConnection(bool isSilent = false);
-    static void check(struct pg_result *result);
+    void check(struct pg_result *result) const;
+    bool isOutdated() const;
 
     Connection m_connection;
     std::unique_ptr<pg_conn, void (*)(pg_conn *)> m_server;

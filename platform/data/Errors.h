@@ -31,6 +31,9 @@ private:
     QByteArray m_what = "refused";
 };
 
+// The sqlState when a newer program has taken away what this one needs.
+const auto outdatedProgram = QStringLiteral("outdated");
+
 // A fault of ours or of the server. The text is a sentence for the user, the details are for the log.
 class DatabaseFault : public std::runtime_error
 {
@@ -41,6 +44,11 @@ public:
         , details(details)
         , sqlState(sqlState)
     {
+    }
+    // In the words of who needs the statement, unless that isn't what is wrong.
+    DatabaseFault saying(const QString &other) const
+    {
+        return DatabaseFault(sqlState == outdatedProgram ? text : other, details, sqlState);
     }
 
     QString text;

@@ -17,6 +17,14 @@ FaultLog &faultLog()
     return log;
 }
 
+// What a window proposes before the program is closed.
+QString beforeClosing(const QWidget *at)
+{
+    while (at && !at->property("beforeClosing").isValid())
+        at = at->parentWidget();
+    return at ? u'\n' + at->property("beforeClosing").toString() : QString();
+}
+
 void showFault(QWidget *at, const QString &text, const QString &details, QWidget *back)
 {
     try {
@@ -63,7 +71,8 @@ void showCaught(QWidget *at, QWidget *back)
         if (!text.isEmpty())
             tellSoon(at, text, back, Sign::Warning, refused.title);
     } catch (const DatabaseFault &fault) {
-        showFault(at, text, fault.details, back);
+        const bool isOutdated = fault.sqlState == outdatedProgram;
+        showFault(at, isOutdated ? text + beforeClosing(at) : text, fault.details, back);
     } catch (const std::exception &fault) {
         showFault(at, text, QString::fromLocal8Bit(fault.what()), back);
     }

@@ -36,7 +36,7 @@ RowReader rowsFor(OpenDocument &document, const QString &statement)
         } catch (const ConnectionLost &) {
             throw;
         } catch (const DatabaseFault &fault) {
-            throw DatabaseFault(u"提取单据时语句有误:"_s + statement, fault.details, fault.sqlState);
+            throw fault.saying(u"提取单据时语句有误:"_s + statement);
         }
     };
 }

@@ -46,6 +46,7 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
 {
     m_lostAnswers = session.database().lostAnswers();
     setProperty("fillsWindow", true);
+    setProperty("beforeClosing", u"这张单可先按 F10 挂账保留。"_s);
     takeScans(
         this, [this](const QString &code) { takeScan(code); },
         [this](const QString &code) { return isArticle(code) || isCard(m_session, code); });

@@ -18,6 +18,7 @@ private slots:
     void keepsLongTexts();
     void tellsRefusalsFromFaults();
     void callsWithWhatIsDeclared();
+    void needsWhatANewerProgramHasTakenAway();
     void innerFailureTakesBackOnlyTheInnerPart();
     void ignoredFailureIsNotCommitted();
     void lostConnection_data();
@@ -121,6 +122,26 @@ void DatabaseTest::tellsRefusalsFromFaults()
         QCOMPARE(fault.sqlState, u"22P02"_s);
     }
     QCOMPARE(it(u"select count(*) as it from notes"_s), u"0"_s);
+}
+
+// Also in a transaction, where the connection answers nothing more.
+void DatabaseTest::needsWhatANewerProgramHasTakenAway()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    const auto told = [&] {
+        try {
+            database.transaction([&] { database.call(u"next_number"_s, { { u"series"_s, u"CAO"_s } }); });
+        } catch (const DatabaseFault &fault) {
+            return fault.saying(u"语句有误"_s).text;
+        }
+        return QString();
+    };
+    database.expectProgram(database.installedProgram());
+    database.runScript("alter function next_number rename to another_number");
+    QCOMPARE(told(), u"语句有误"_s);
+    database.runScript("update installed_program set fingerprint = 'newer'");
+    QVERIFY2(told().contains(u"请关闭程序后重新打开"), qPrintable(told()));
 }
 
 void DatabaseTest::callsWithWhatIsDeclared()
