@@ -5,6 +5,9 @@
 #include "platform/data/DataFolder.h"
 #include "platform/data/Files.h"
 
+#include <QCoreApplication>
+#include <QTimer>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -33,9 +36,20 @@ void bookNoted(Session &session, const QString &what, const std::function<void()
         forgetBooking(session); // its user is told why
         throw;
     }
+    // Its user sees the end as soon as events go on.
+    QTimer::singleShot(0, qApp, [file = fileOf(session), key] {
+        if (readFile(file).value_or(QByteArray()).startsWith(key.toUtf8()))
+            overwriteFile(file, {});
+    });
 }
 
-void noteBill(const Session &session, const QString &what, const QString &serial) { note(session, what, serial); }
+BillNote::BillNote(const Session &session, const QString &what, const QString &serial)
+    : m_session(session)
+{
+    note(session, what, serial);
+}
+
+BillNote::~BillNote() { forgetBooking(m_session); }
 
 void forgetBooking(const Session &session) { overwriteFile(fileOf(session), {}); }
 
@@ -55,7 +69,7 @@ QString whatBecameOfBooking(Session &session)
     const Rows::Row now = answers.last().first();
     const QString what = noted.section(u'\n', 1, 1);
     if (now.value(u"booked").toBool())
-        return u"上次程序中断前的最后一笔已经入账，请不要重复办理：\n"_s + what;
+        return u"上次程序中断时，这一笔已经入账，请不要重复办理：\n"_s + what;
     if (now.value(u"moving").toBool())
         return {}; // the retail windows go on with what is paid by phone
     return u"上次程序中断时，这一笔没有入账：\n%1\n如果已经收了钱或付了钱，请重新录入。"_s.arg(what);

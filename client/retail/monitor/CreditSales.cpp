@@ -28,12 +28,16 @@ void clearDebt(QueryWindow &window)
         return;
     Values debt = window.session().context();
     debt.set(debts.values());
-    bool isCleared = false;
-    bookNoted(window.session(), u"清欠账 %1 %2 元"_s.arg(debtor, asMoney(debts.number(u"qianzhje"))),
-        [&] { isCleared = window.session().database().callDeclared(u"clear_debt"_s, debt).first().value(0).toBool(); });
+    try {
+        bookNoted(window.session(), u"清欠账 %1 %2 元"_s.arg(debtor, asMoney(debts.number(u"qianzhje"))), [&] {
+            if (!window.session().database().callDeclared(u"clear_debt"_s, debt).first().value(0).toBool())
+                throw Refused(u"%1的这笔欠账刚才已经被别人清帐或修改，没有重复清帐"_s.arg(debtor));
+        });
+    } catch (const Refused &) {
+        window.run();
+        throw;
+    }
     window.run();
-    if (!isCleared)
-        throw Refused(u"%1的这笔欠账刚才已经被别人清帐或修改，没有重复清帐"_s.arg(debtor));
     window.session().log(window.windowTitle(), u"清帐 "_s + debtor + u' ' + debt.value(u"lshh").toString());
     tell(&window, debtor + u"清帐完成"_s, Sign::Info);
 }

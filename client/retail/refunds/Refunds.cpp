@@ -377,13 +377,11 @@ void TFrmLs_pos_refund::refund()
     }
     bill.function = till;
     bill.refundedSale = sale.value(u"djbh").toString();
-    noteBill(m_session,
+    const BillNote note(m_session,
         u"零售POS退货 小票 %1 退款 %2 元"_s.arg(sale.value(u"xiaoph").toString(), asMoney(-bill.head.number(u"sshje"))),
         made.serial);
-    if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
-        forgetBooking(m_session);
+    if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)
         return m_payments.look();
-    }
     m_paidBack = known();
     m_paidBack.set({ { u"lshh"_s, made.serial }, { u"lshh_hj"_s, sale.value(u"lshh") } });
     afterPayment([this] { clearPaidBack(); });

@@ -251,9 +251,8 @@ void TLs_huajia_jiesuan::settle()
     m_lines.open(lines, bill.answers.last());
     if (m_settings.blocksPrescription)
         requirePrescription(this, m_session, bill, bill.answers.first());
-    noteBill(m_session, u"零售划价单 %1 收款 %2 元"_s.arg(m_number->text(), m_paid->text()), serial);
+    const BillNote note(m_session, u"零售划价单 %1 收款 %2 元"_s.arg(m_number->text(), m_paid->text()), serial);
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
-        forgetBooking(m_session);
         m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, serial } }); // and its prescription is free
         showSums(m_found.value(u"ysje").toDouble(), m_found.value(u"sshje").toDouble());
         refresh();

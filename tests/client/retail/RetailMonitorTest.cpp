@@ -4,6 +4,7 @@
 #include "client/retail/monitor/CreditSales.h"
 #include "client/retail/monitor/DailyClosing.h"
 #include "client/retail/refunds/Refunds.h"
+#include "client/shell/BookingNote.h"
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/CodePage.h"
 #include "platform/data/Rounding.h"
@@ -275,6 +276,7 @@ private slots:
             here.commands().action(u"clear")->trigger();
             QTest::qWait(0);
         }
+        QCOMPARE(whatBecameOfBooking(session), QString()); // both were answered
         QCOMPARE(book(u"欠款"_s), owed - 6.8);
     }
 
