@@ -25,7 +25,7 @@ bool holderAgrees(QWidget *at, Session &session, const QString &cardId)
     Dialog dialog(at, u"会员卡密码"_s);
     auto *const form
         = new FieldForm({ { .name = u"CardName"_s, .caption = u"会员名称:"_s, .width = 2, .readOnly = true },
-                            { .name = u"mima"_s, .caption = u"卡密码:"_s, .width = 2 } },
+                            { .name = u"mima"_s, .caption = u"卡密码:"_s, .width = 2, .required = true } },
             FieldForm::Dialog);
     FieldGroup &fields = form->fields();
     fields.setText(u"CardName", card.value(u"CardName").toString());

@@ -40,9 +40,10 @@ QString signature(QWidget *at, Session &session)
     Dialog dialog(at, u"授权签字"_s);
     dialog.setObjectName(u"TFrmdjgsp_QianMing"_s);
     dialog.content()->addWidget(look::makeLabel(u"请选择签名人员并输入授权口令完成签名"_s));
-    auto *const form = new FieldForm({ { .name = u"ZhyName"_s, .caption = u"主管签名"_s, .width = 2, .readOnly = true },
-                                         { .name = u"pass"_s, .caption = u"授权口令"_s, .width = 2 } },
-        FieldForm::Dialog);
+    auto *const form
+        = new FieldForm({ { .name = u"ZhyName"_s, .caption = u"主管签名"_s, .width = 2, .readOnly = true },
+                            { .name = u"pass"_s, .caption = u"授权口令"_s, .width = 2, .required = true } },
+            FieldForm::Dialog);
     FieldGroup &fields = form->fields();
     static_cast<QLineEdit *>(fields.field(u"pass")->widget())->setEchoMode(QLineEdit::Password);
     fields.setText(u"ZhyName", session.user().name);

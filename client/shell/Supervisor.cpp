@@ -58,9 +58,10 @@ bool supervisorAllows(QWidget *at, Session &session, const QString &function, co
     QLabel *const asked = look::makeLabel(what, look::Text::Message);
     asked->setWordWrap(true);
     dialog.content()->addWidget(asked);
-    auto *const form = new FieldForm({ { .name = u"LoginName"_s, .caption = u"用户名："_s, .width = 2 },
-                                         { .name = u"pass"_s, .caption = u"密  码："_s, .width = 2 } },
-        FieldForm::Dialog);
+    auto *const form
+        = new FieldForm({ { .name = u"LoginName"_s, .caption = u"用户名："_s, .width = 2 },
+                            { .name = u"pass"_s, .caption = u"密  码："_s, .width = 2, .required = true } },
+            FieldForm::Dialog);
     static_cast<QLineEdit *>(form->field(u"pass")->widget())->setEchoMode(QLineEdit::Password);
     dialog.content()->addWidget(form);
     dialog.addConfirm(u"确定(&Z)"_s, [&] {

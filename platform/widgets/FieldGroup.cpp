@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
@@ -370,19 +371,30 @@ void FieldGroup::focusFrom(qsizetype index, int step)
             return next->setFocus(Qt::TabFocusReason);
 }
 
+static bool isEnter(int key) { return key == Qt::Key_Return || key == Qt::Key_Enter; }
+
+static bool lacks(const Field &field)
+{
+    return field.widget()->property("required").toBool() && field.text().isEmpty();
+}
+
+static bool isPassword(const Field &field)
+{
+    const auto *const line = qobject_cast<const QLineEdit *>(field.widget());
+    return line && line->echoMode() == QLineEdit::Password;
+}
+
 bool FieldGroup::walk(Field &field, int key)
 {
     if (qobject_cast<QPlainTextEdit *>(field.widget()))
         return false;
     const bool isList = qobject_cast<QListWidget *>(field.widget());
-    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
-    const bool lacks = isEnter && field.widget()->property("required").toBool() && field.text().isEmpty();
     const bool hasList = dynamic_cast<ChoiceField *>(&field) || dynamic_cast<PickField *>(&field)
         || dynamic_cast<LookupField *>(&field);
     QKeyEvent opensList(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier);
-    if (lacks && hasList && !field.isReadOnly())
+    if (isEnter(key) && lacks(field) && hasList && !field.isReadOnly())
         QApplication::sendEvent(field.widget(), &opensList); // else she would hear only at the end that it lacks
-    else if (isEnter || (key == Qt::Key_Down && !isList))
+    else if (isEnter(key) || (key == Qt::Key_Down && !isList))
         focusNext(field);
     else if (key == Qt::Key_Up && !isList)
         focusPrevious(field);
@@ -422,9 +434,11 @@ bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
             takeBack(*field); // a dialog is left with all that was typed
             return true;
         }
+        if (isEnter(key->key()) && isPassword(*field) && lacks(*field))
+            return true; // what is typed next is still the password
         bool isDone = false;
         if (onKey && !guarded(m_window, [&] { isDone = onKey(*field, *key); })) {
-            if (field->isModified() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter))
+            if (field->isModified() && isEnter(key->key()))
                 keepRefused(*field, field->text());
             return true;
         }

@@ -141,9 +141,21 @@ const Taker *takerNow()
     return found;
 }
 
+bool isSecret(const QLineEdit *line) { return line->echoMode() != QLineEdit::Normal; }
+
+// What is typed there at once may be a password, wherever the focus is.
+bool asksPassword(const QWidget *window)
+{
+    const QList<QLineEdit *> lines = window->findChildren<QLineEdit *>();
+    return std::any_of(
+        lines.cbegin(), lines.cend(), [](const QLineEdit *line) { return line->isVisible() && isSecret(line); });
+}
+
 void refuse(QWidget *at, const QString &name, const QString &code, QWidget *back = nullptr)
 {
-    tellSoon(at, u"刚才扫描的%1 %2 不能录入到这里"_s.arg(name, code), back);
+    tellSoon(at,
+        asksPassword(at) ? u"刚才录入的内容不能录入到这里"_s : u"刚才扫描的%1 %2 不能录入到这里"_s.arg(name, code),
+        back);
 }
 
 void deliver();
@@ -245,7 +257,13 @@ struct Typed
 };
 Typed typed;
 
-void keepFor(QDialog *box, const QString &code) { waiting += { box, standsOverTaker(box), code }; }
+void keepFor(QDialog *box, const QString &code)
+{
+    if (asksPassword(box) && !isOfGoods(code))
+        refuse(box, {}, code);
+    else
+        waiting += { box, standsOverTaker(box), code };
+}
 
 class ScanFilter : public QObject
 {
@@ -419,7 +437,7 @@ bool isForAnyText(QWidget *focus)
     const QWidget *const viewport = focus->parentWidget();
     const bool isCell = viewport && qobject_cast<QTableView *>(viewport->parentWidget());
     return dynamic_cast<PickField *>(focus) || dynamic_cast<LookupField *>(focus)
-        || (line && ((!Field::of(focus) && !isCell) || line->echoMode() != QLineEdit::Normal));
+        || (line && ((!Field::of(focus) && !isCell) || isSecret(line)));
 }
 
 bool isForNumbers(QWidget *focus) { return dynamic_cast<DateField *>(focus) || dynamic_cast<NumberField *>(focus); }

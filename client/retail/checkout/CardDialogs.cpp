@@ -38,7 +38,8 @@ public:
                                    { .name = u"PhoneNumber"_s, .caption = u"联系电话:"_s, .readOnly = true } }
                   + amounts,
               FieldForm::Dialog))
-        , m_password(new FieldForm({ { .name = u"mima"_s, .caption = u"卡密码:"_s, .width = 2 } }, FieldForm::Dialog))
+        , m_password(new FieldForm(
+              { { .name = u"mima"_s, .caption = u"卡密码:"_s, .width = 2, .required = true } }, FieldForm::Dialog))
         , m_hint(look::makeLabel({}, look::Text::Note))
     {
         takeKnownScans(

@@ -127,6 +127,7 @@ private slots:
                             scan(u"12000001008"_s); // by its holder's phone
                             QTest::qWait(20);
                         }
+                        press(u"Return"_s); // one too many: the password is still typed where nobody reads it
                         type(u"1111"_s);
                         press(u"Return, Return"_s);
                         QTest::qWait(20);
