@@ -250,18 +250,19 @@ void MasterTable::refuseRates(const Dataset &row) const
 }
 
 // The tills ask nobody any more about a discount that stands on a card.
-QString MasterTable::lowRate(const Dataset &row) const
+bool MasterTable::goesBelow(const Dataset &row, double least) const
 {
     const QString rate = u"koul"_s;
-    const bool isLow = ratesAtTills(name()).contains(rate) && !row.text(rate).isEmpty()
-        && row.number(rate) < lowestRate(m_session) && changesRate(row, rate);
-    return isLow ? u"折扣率 "_s + row.text(rate) : QString();
+    return ratesAtTills(name()).contains(rate) && !row.text(rate).isEmpty() && row.number(rate) < least
+        && changesRate(row, rate);
 }
 
 // Once for all that a save needs it for.
 void MasterTable::askForLeave(const Dataset &row) const
 {
-    const QString rate = lowRate(row);
+    if (goesBelow(row, leastMeant))
+        confirmRate(QApplication::activeWindow(), row.number(u"koul"));
+    const QString rate = goesBelow(row, lowestRate(m_session)) ? u"折扣率 "_s + row.text(u"koul") : QString();
     QStringList what{ rate, m_kind.needsLeave ? m_kind.needsLeave(row) : QString() };
     what.removeAll(QString());
     if (!what.isEmpty())

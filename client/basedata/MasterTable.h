@@ -59,7 +59,7 @@ private:
     void refuseUsedCode(const Dataset &row) const;
     bool changesRate(const Dataset &row, const QString &rate) const;
     void refuseRates(const Dataset &row) const;
-    QString lowRate(const Dataset &row) const;
+    bool goesBelow(const Dataset &row, double least) const;
     void askForLeave(const Dataset &row) const;
     QString codeFor(const MasterClass &to) const;
     QString codeOfDeleted() const;

@@ -4,6 +4,7 @@
 #include "client/promotions/SettingBox.h"
 #include "client/promotions/kinds/DailyRules.h"
 #include "client/promotions/kinds/Goods.h"
+#include "client/shell/LowestRate.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "client/worksheet/SheetPages.h"
@@ -57,6 +58,8 @@ void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate
         rate.widget()->setFocus();
         throw Refused(u"扣率填写错误错误,请重新填写！"_s);
     }
+    if (rate.hasChanges())
+        confirmRate(at, percent);
     session.database().transaction([&] {
         days.store();
         if (rate.hasChanges()) // else a newer one stays
@@ -70,6 +73,14 @@ void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate
 }
 
 // --- points ---
+
+void checkRule(WorkSheet &sheet)
+{
+    for (const auto &[column, missing] :
+        { QPair(u"FangAnName"_s, u"方案名称"_s), QPair(u"QueryCondition"_s, u"适用条件"_s) })
+        if (sheet.lines().text(column).trimmed().isEmpty())
+            throw Refused(u"积分规则的%1不能为空，请先填写！"_s.arg(missing));
+}
 
 // A rule's multipliers stand in the head and in the list; what is typed in one shows in the other.
 struct Level
@@ -145,7 +156,7 @@ WorkSheetKind pointsLevels(const std::function<void()> &save)
         .table = u"CuXiao_jfbs_Rule"_s,
         .order = u"t.youxj, t.FangAnName"_s,
         .layout = { KeptLayout::Lists, u"CuXiao_jfbs_Rule"_s, u"积分倍数规则列表"_s },
-        .typed = { u"jfbs_jfr"_s, u"jfbs_fjfr"_s },
+        .typed = { u"FangAnName"_s, u"QueryCondition"_s, u"jfbs_jfr"_s, u"jfbs_fjfr"_s },
         .remove = u"删除规则"_s,
         .removeQuestion = u"确定要删除此积分规则吗？"_s,
         .onField = takeLevel,
@@ -154,6 +165,7 @@ WorkSheetKind pointsLevels(const std::function<void()> &save)
                 sheet.lines().set(
                     { { u"FangAnCode"_s, NewGuid() }, { u"youxj"_s, 2 }, { u"jfbs_jfr"_s, 1 }, { u"jfbs_fjfr"_s, 1 } });
             },
+        .beforeLine = checkRule,
         .afterLine = showLevels,
         .commands = [save](WorkSheet &) -> QList<Command> {
             return { { .caption = u"保存积分规则(&Z)"_s, .work = save, .isMain = true },

@@ -14,7 +14,7 @@ language sql stable as $$
         select case when day.today then r.jfbs_jfr else r.jfbs_fjfr end as points
         from (select u.youxj, u.jfbs_jfr, u.jfbs_fjfr from CuXiao_jfbs_Rule u
               where case u.youxj when 5 then g.is_tjsp = '是' when 4 then false
-                         when 2 then g.gsp_yshshx = u.QueryCondition
+                         when 2 then g.gsp_yshshx = nullif(u.QueryCondition, '')
                     when 3 then u.QueryCondition ~ '^\d+(\.\d+)?$'
                                 and (g.lshj - g.hshjj) * 100 < g.lshj * cast(u.QueryCondition as numeric)
                     else true end

@@ -73,6 +73,7 @@ private slots:
         };
         shop.database().run(u"insert into cuxhyr (youxj, hyr) values (1, 31)"_s); // somebody else's day stays
         save(u"150"_s, u"扣率填写错误"_s);
+        save(u"8"_s, u"100 元的商品只收 8 元"_s); // Enter is no
         save(u"80"_s, u"会员日打折方案保存成功"_s);
         QCOMPARE(number(u"select count(*) from cuxhyr"_s), 2);
         picture(days.get(), u"member-days"_s);
@@ -109,6 +110,17 @@ private slots:
         }
         picture(rules.get(), u"points-rules"_s);
         QCOMPARE(levels->lines().count(), 5);
+        levels->commands().action(u"add")->trigger();
+        scan(u"医疗器械三倍"_s);
+        press(u"Return"_s);
+        scan(u"3"_s);
+        {
+            const Answer missing(u"适用条件不能为空"_s); // or it would hold for all goods without a class
+            scan(u"3"_s);
+            QTest::qWait(0);
+        }
+        levels->lines().cancel();
+        QCOMPARE(number(u"select count(*) from CuXiao_jfbs_Rule"_s), 5);
         pages.pages().setCurrentIndex(2);
         pages.pages().currentWidget()->setFocus();
         for (const QString &text : { u"01020003"_s, u"5"_s, u"4"_s })
