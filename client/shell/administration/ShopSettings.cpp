@@ -11,6 +11,7 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -138,6 +139,16 @@ void ShopSettings::store(const QString &section, const QString &name, const QStr
     } else {
         m_session.changeSetting(section, name, isCode && !value.isEmpty() ? storedPassword(value) : value);
     }
+    if (name == u"零售收款后直接减库存" && value == u"是")
+        tellOfWaitingSales();
     m_session.log(windowTitle(),
         isCode ? section + u'/' + name : u"%1/%2: %3 → %4"_s.arg(section, name, m_settings.text(u"value"), value));
+}
+
+// Those paid until now still wait for the daily close, which nobody would think of any more.
+void ShopSettings::tellOfWaitingSales()
+{
+    const int waiting = m_session.database().run(u"select count(*) from pos_mast"_s).first().value(0).toInt();
+    if (waiting > 0)
+        tellSoon(this, u"还有 %1 张以前收款的小票没有减库存，请再做一次零售日清"_s.arg(waiting));
 }

@@ -17,6 +17,7 @@ private:
     void read();
     void change();
     void store(const QString &section, const QString &name, const QString &value);
+    void tellOfWaitingSales();
 
     Session &m_session;
     Dataset m_settings;

@@ -7,7 +7,8 @@ language sql stable as $$
            g.IsNo_Card_zhksp, g.is_tjsp, g.gsp_yshshx, g.chflx, g.jingd, g.shlv, g.MaxSaleVolume, g.huiytj2, g.huiytj3,
            '', '', '', '', 0.0, till_state(g.spid),
            g.isno_pchfxs,
-           cast(trim_scale(coalesce((select f.kcshl from spkfjc f where f.spid = g.spid), 0)) as text),
+           cast(trim_scale(coalesce((select f.kcshl from spkfjc f where f.spid = g.spid), 0)
+                           - coalesce((select sum(w.shl) from pos_mxls w where w.spid = g.spid), 0)) as text), -- paid for
            g.msfx_IsNo_HintTraceCode, g.msfx_ProductCode, g.drug_ent_base_info_id, cast(null as text)
     from spkfk g
     left join Chain_ShangPin_PriceList own on (own.fdbs, own.spid) = (till_goods.fdbs, g.spid) and own.lshj > 0

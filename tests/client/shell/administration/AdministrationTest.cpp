@@ -227,6 +227,27 @@ private slots:
         shop.database().run(u"delete from S_JueSe_UserList where jsID = 'admin' and ZhyID = 'ZHY2'"_s);
     }
 
+    // Nobody would think of the daily close any more.
+    void salesStillWait()
+    {
+        session.changeSetting(u"零售控制"_s, u"零售收款后直接减库存"_s, u"否"_s);
+        shop.database().run(u"insert into pos_mast (lshh) values ('W1')"_s);
+        ShopSettings settings(session);
+        open(settings);
+        press(u"Alt+F"_s);
+        type(u"零售收款后直接减库存"_s);
+        {
+            const Answer told(u"还有 1 张以前收款的小票没有减库存"_s);
+            const Answer choice(u"修改设置"_s, [] {
+                QApplication::activeModalWidget()->findChild<ChoiceField *>()->Field::setText(u"是"_s);
+                press(u"Return"_s);
+            });
+            press(u"Alt+E"_s);
+            QTest::qWait(0);
+        }
+        shop.database().run(u"delete from pos_mast"_s);
+    }
+
     void settingsOfTheShop()
     {
         ShopSettings settings(session);
