@@ -2,6 +2,8 @@
 
 #include "platform/widgets/Commands.h"
 
+#include <QHash>
+
 class Dataset;
 class Session;
 class TPublicInfo;
@@ -34,6 +36,7 @@ struct MasterListKind
     QString alsoFound = {}; // a condition with :typed, besides code, name and mnemonic: sptm = :typed
     QString dialogTitle = QStringLiteral("信息快速录入维护");
 
+    QHash<QString, QString> needed = {}; // fields besides those that the registry requires, and what is told
     // Each may throw Refused.
     std::function<void()> beforeAdd = {};
     std::function<void(Dataset &row)> onNewRow = {}; // after the defaults that all tables have

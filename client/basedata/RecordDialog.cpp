@@ -71,7 +71,7 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     , m_table(table)
     , m_row(row)
     , m_entry(entry)
-    , m_form(makeRecordForm(session, table.name()))
+    , m_form(makeRecordForm(session, table.name(), table.kind().needed.keys()))
     , m_commands(this)
 {
     addCommands();
@@ -169,7 +169,8 @@ void TPublicInfoGridAdd::refuseMissing()
             { { u"table"_s, m_table.name() }, { u"field"_s, field->name() } });
         m_form->fields().focus(*field);
         field->setRefused(true);
-        throw Refused(caption.first().text(u"FieldChineseName") + u":不允许为空！"_s);
+        throw Refused(
+            m_table.kind().needed.value(field->name(), caption.first().text(u"FieldChineseName") + u":不允许为空！"_s));
     }
 }
 

@@ -18,7 +18,7 @@ FieldSpec::Kind kindOf(const Rows::Row &row)
     return kinds.value(row.text(u"DisplayStyle"), row.isYes(u"isnumber") ? FieldSpec::Number : FieldSpec::Text);
 }
 
-QList<FieldSpec> fieldsOf(Session &session, const QString &table)
+QList<FieldSpec> fieldsOf(Session &session, const QString &table, const QStringList &alsoRequired)
 {
     const QStringList withheld = withheldPrices(session);
     const Rows rows = session.database().run(uR"(
@@ -38,7 +38,7 @@ QList<FieldSpec> fieldsOf(Session &session, const QString &table)
             .caption = row.text(u"FieldChineseName"),
             .kind = kindOf(row),
             .width = isShown ? 1 : 0,
-            .required = isShown && row.isYes(u"ColumnRequired"),
+            .required = isShown && (row.isYes(u"ColumnRequired") || alsoRequired.contains(row.text(u"FieldName"))),
             .readOnly = row.isYes(u"ColumnReadOnly"),
             .page = row.text(u"page") };
     }
@@ -57,9 +57,9 @@ static bool takesOtherWords(const QString &field)
     return described.contains(field, Qt::CaseInsensitive) || field.startsWith(u"certificatename", Qt::CaseInsensitive);
 }
 
-FieldForm *makeRecordForm(Session &session, const QString &table)
+FieldForm *makeRecordForm(Session &session, const QString &table, const QStringList &alsoRequired)
 {
-    auto *const form = new FieldForm(fieldsOf(session, table), FieldForm::Dialog);
+    auto *const form = new FieldForm(fieldsOf(session, table, alsoRequired), FieldForm::Dialog);
     for (Field *field : form->fields().fields()) {
         if (auto *const choice = dynamic_cast<ChoiceField *>(field)) {
             choice->valuesWanted = [&session, name = field->name()] { return fieldValues(session, name); };

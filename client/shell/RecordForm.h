@@ -12,7 +12,7 @@ class Session;
 //     FieldForm *form = makeRecordForm(session, u"spkfk"_s);
 //     content()->addWidget(form);
 //     form->fields().bind(goods);
-FieldForm *makeRecordForm(Session &session, const QString &table);
+FieldForm *makeRecordForm(Session &session, const QString &table, const QStringList &alsoRequired = {});
 
 // What a drop-down of this column offers: the rows of its statement, where it has one, else the kept list.
 QStringList fieldValues(Session &session, const QString &field);

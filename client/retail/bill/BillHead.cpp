@@ -185,6 +185,8 @@ void BillHead::checkSeller()
 void BillHead::checkTeam()
 {
     const QString team = m_row.text(u"bzname");
+    if (!m_settings.needsTeam)
+        return;
     if (team.isEmpty())
         throw FieldRefused(u"bzname"_s, u"班组不能为空\n请按 F1 选择"_s);
     if (team == m_team)

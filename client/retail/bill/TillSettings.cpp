@@ -299,6 +299,7 @@ void takeSettingsOfComputer(const Session &session, const RetailProfile &profile
     settings.blocksBelowCost = isYes(u"零售收款零售价低于成本价拦截", no);
     settings.warnsBelowCost = isYes(u"零售收款零售价低于成本价提示", yes);
     settings.showsCost = isYes(u"零售收款零售价低于成本价显示成本价", no) && maySeeCost(session);
+    settings.needsTeam = !profile.prescribes;
     settings.keepsToCase = !profile.prescribes && isYes(u"零售拦截处方药", yes);
     settings.blocksPrescription = settings.keepsToCase && !profile.endsAsSlip; // else the cashier asks for it
     settings.printPromptDefault = text(u"打印前提示默认按钮", u"不打印"_s);

@@ -39,6 +39,7 @@ struct TillSettings
     bool warnsBelowCost = true;
     bool showsCost = false;
     bool blocksPrescription = true; // of drugs that need one
+    bool needsTeam = true;
     bool keepsToCase = true; // no more of them than a doctor has handed over in the clinic
     QString printPromptDefault = {};
     bool printsHerbsInBatch = false;

@@ -361,10 +361,7 @@ void TFrmClinicDiagnose::writeHead()
 void TFrmClinicDiagnose::enterCard(bool isNew)
 {
     MasterListKind kind = memberCards(m_session);
-    kind.beforeSave = [](const Dataset &row) {
-        if (row.text(u"PhoneNumber").isEmpty())
-            throw Refused(u"联系电话不能为空"_s);
-    };
+    kind.needed = { { u"PhoneNumber"_s, u"联系电话不能为空"_s } };
     MasterTable cards(m_session, kind);
     RecordEntry entry;
     if (isNew) {

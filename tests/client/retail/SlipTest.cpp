@@ -213,11 +213,11 @@ private slots:
             != u"0"); // the customer may have that paper
         scan(u"01020001"_s);
         {
-            const Answer sure(u"确定要修改零售划价单:"_s, u"Esc"_s); // with nothing lost
+            const Answer sure(u"小票号不变,点<取消>放弃修改"_s, u"Esc"_s); // with nothing lost
             press(u"F12"_s);
         }
         {
-            const Answer sure(u"确定要修改零售划价单:"_s, u"O"_s);
+            const Answer sure(u"小票号不变,点<取消>放弃修改"_s, u"O"_s);
             handOver();
         }
         turnTo(*settlement);
@@ -244,7 +244,7 @@ private slots:
         turnTo(*station);
         scan(u"01020003"_s);
         {
-            const Answer sure(u"确定要修改零售划价单:"_s, u"O"_s), anew(u"作为新的划价单"_s, u"Y"_s);
+            const Answer sure(u"小票号不变,点<取消>放弃修改"_s, u"O"_s), anew(u"作为新的划价单"_s, u"Y"_s);
             handOver();
         }
         find(u"23.6"_s);
