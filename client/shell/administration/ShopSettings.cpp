@@ -1,5 +1,6 @@
 #include "client/shell/administration/ShopSettings.h"
 
+#include "client/shell/LowestRate.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/PaymentService.h"
 #include "client/shell/RecordForm.h"
@@ -13,6 +14,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -130,6 +132,8 @@ void ShopSettings::store(const QString &section, const QString &name, const QStr
 {
     if (const QString fault = faultOfPaymentAddress(value); name == u"支付服务地址" && !fault.isEmpty())
         throw Refused(fault);
+    if (name == u"会员日全场折扣扣率")
+        confirmRate(QApplication::activeWindow(), value.toDouble());
     const bool isCode = m_settings.value(u"is_code").toBool();
     if (section == ofThisComputer) {
         m_session.database().call(
