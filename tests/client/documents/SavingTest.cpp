@@ -997,6 +997,21 @@ private slots:
         QVERIFY2(number.startsWith(u"JHA"), qPrintable(number));
         checkBooks();
     }
+
+    // What has no dates in stock can't get them from whoever sends it back.
+    void sentBackWithoutDates()
+    {
+        const QString bought = one(uR"(
+            select save('120', '{"dwbh": "DWI00000001", "hw": "HWI00000001", "username": "陆子安", "ywy": "陆子安", "bm": "采购部"}',
+                (select jsonb_build_array(jsonb_build_object('spid', max(spid), 'shl', 2, 'hshj', 10, 'hw', 'HWI00000001',
+                                                             'pihao', 'NODATE')) from spkfk where chflx = '非药品')))"_s);
+        KeyedDocument back(session, u"121"_s);
+        back.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == bought; };
+        back.command(u"getydjth_TH_JHA"_s);
+        back.clerk.answer = false;
+        const QString number = refusalOf(back);
+        QVERIFY2(number.startsWith(u"JHK"), qPrintable(number + back.clerk.said.join(u' ')));
+    }
 };
 
 QTEST_GUILESS_MAIN(SavingTest)
