@@ -641,6 +641,27 @@ private slots:
         leave(reports);
     }
 
+    // A neighbour fetches what a member buys: his telephone doesn't stand beside her name.
+    void buyersHaveTheirOwnPhones()
+    {
+        shop.database().runScript(R"(do $$ declare bill text; name text; phone text; begin
+            for name, phone in values ('', ''), ('赵买药', '13800000000') loop
+                bill := open_bill();
+                perform scan(bill, '01020003');
+                update tmp_pos_mast set idcardName = name, lxrdh = phone where lshh = bill;
+                perform pay(bill, card => '6WWW00003');
+            end loop; end $$;)");
+        QueryWindow &query = open(u"CaXun_Design_Frm"_s, u"LS_MX"_s);
+        query.run();
+        QTRY_VERIFY(!query.isBusy());
+        QStringList buyers;
+        for (int row = 0; row < query.rows(0).count(); ++row)
+            if (query.rows(0).textAt(row, u"spbh") == u"01020003")
+                buyers += query.rows(0).textAt(row, u"gouyr") + query.rows(0).textAt(row, u"lxrdh");
+        QCOMPARE(buyers, QStringList({ u"张春花12000001002"_s, u"赵买药13800000000"_s }));
+        leave(query);
+    }
+
     // Every page of every query has rows, prints, and leads on from its rows to a document or the ledger of the goods.
     void allOfThemAnswer()
     {
