@@ -187,11 +187,11 @@ private slots:
         card.set(u"koul", 80);
         cards.store(card);
         shop.database().run(u"update Base_Info_Card set AskPassword = '是' where CardCode = '7WWW00001'"_s);
-        card.set({ { u"koul"_s, 1 }, { u"AskPassword"_s, u"否"_s } });
+        card.set({ { u"koul"_s, 60 }, { u"AskPassword"_s, u"否"_s } });
         const Answer supervisor(u"高级口令认证"_s, [] {
             const auto labels = dialog()->findChildren<QLabel *>();
             QVERIFY(std::ranges::any_of(labels, [](const QLabel *label) {
-                return label->text().endsWith(u"折扣率 1、取消会员卡密码"_s); // she is asked once
+                return label->text().endsWith(u"折扣率 60、取消会员卡密码"_s); // she is asked once
             }));
             press(u"Esc"_s);
         });
@@ -255,7 +255,11 @@ private slots:
         open();
         scan(u"01020001"_s);
         takeAway(u"delete from S_PermissionList_gnbh_CaoZuo where gnbh = :function"_s, u"Ls_Pos"_s);
-        QVERIFY_THROWS_EXCEPTION(Refused, till->lines().rows().enter(u"dj"_s, 1));
+        {
+            const Answer told(u"没有“改价”的权限"_s);
+            till->lines().rows().enter(u"dj"_s, 1);
+        }
+        QCOMPARE(till->lines().rows().number(u"dj"), 16.8);
         QVERIFY_THROWS_EXCEPTION(Refused, till->finish());
         QVERIFY_THROWS_EXCEPTION(Refused, till->receipts().printLast());
         till->lines().removeAll();

@@ -693,16 +693,19 @@ private slots:
     {
         Database &database = shop.database();
         database.expectProgram(database.installedProgram());
-        scan(u"01020001"_s);
+        scan(u"01020005"_s);
         database.runScript("alter function till_offers rename to offers_at_tills; "
                            "update installed_program set fingerprint = 'newer'");
         {
             const Answer told(u"请关闭程序后重新打开。\n这张单可先按 F10"_s);
             scan(u"01010001"_s);
         }
-        press(u"F10"_s);
+        {
+            const Answer note(u"零售挂账备注"_s, u"Return"_s);
+            press(u"F10"_s);
+        }
         QCOMPARE(lines(), 0);
-        QCOMPARE(number(u"select count(*) from gz_pos_mxls where spbh = '01020001'"_s), 1.0);
+        QCOMPARE(number(u"select count(*) from gz_pos_mxls"_s), 1.0);
     }
 };
 
