@@ -5,7 +5,7 @@ language plpgsql as $$
 declare
     bill tmp_pos_mast;
     paid numeric;
-    isOwedByNobody boolean;
+    is_nobodys boolean;
     closed text;
     poor text; -- a card that holds too little by now
     dead text; -- one that is blocked or deleted by now
@@ -14,7 +14,7 @@ begin
     perform check_signs(bill);
     select coalesce(sum(j.sshje), 0),
            coalesce(bool_or(j.jsfsid = book_of('credit') and j.sshje > 0 and trim(j.qianzhrxm) = ''), false)
-    into paid, isOwedByNobody
+    into paid, is_nobodys
     from tmp_pos_jels j where j.lshh = check_tenders.lshh;
     select c.CardCode into poor from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid
     where j.lshh = check_tenders.lshh and j.sshje > 0
@@ -35,7 +35,7 @@ begin
         perform refuse(5, format('会员卡 %s 的余额或积分已经不够，请重新选择收款方式', poor));
     elsif paid is distinct from bill.sshje then
         perform refuse(1, format('收款合计 %s 元与应收 %s 元不一致，请重新核对收款方式', paid, bill.sshje));
-    elsif isOwedByNobody then
+    elsif is_nobodys then
         perform refuse(1, '欠款必须有欠款人，请重新选择“欠款”并填写欠款人姓名');
     elsif bill.djlx = '814' then
         perform check_refund(lshh);
