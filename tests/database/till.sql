@@ -301,6 +301,35 @@ select expect('opened', row(stock('990001') - :loose, :packs - stock('01020001')
 select pay(:'bill');
 select SBP_ls_ChaiLing_ShouKuan('810', :'bill', 'LSA', 'WWW');
 select expect('left of the pack', stock('990001'), 10.00), expect('worth', book('库存商品') + book('商品销售成本'), :worth);
+
+-- All packs and some loose units: there are enough of each alone, whichever is scanned first. Of several goods that are
+-- short each is told.
+create function told(bill text, codes text[], pieces numeric[]) returns text
+language plpgsql as $$
+declare
+    last constant integer := (select coalesce(max(plh), 0) from tmp_pos_mxls where lshh = bill);
+begin
+    return (select min(w.told) from (
+                select jsonb_agg(to_jsonb(g) || jsonb_build_object('plh', last + n, 'shl', pieces[n], 'dj', g.lshj)) as lines,
+                       jsonb_agg(g.spid) as asked
+                from unnest(codes) with ordinality c(code, n)
+                cross join lateral till_goods(goods_of_code(c.code), 'WWW') g) added
+            cross join lateral write_till_lines(bill, added.lines, added.asked) w);
+end $$;
+create function warned(what text, text text, pattern text, times bigint) returns void
+language sql as $$ select expect(what, (select count(*) from regexp_matches(text, pattern, 'g')), times) $$;
+select open_bill('810', 'XSL') as one, open_bill('810', 'XSL') as other, stock('01020001') as packs,
+       stock('990001') + 1 as loose \gset
+select warned('enough of the packs', told(:'one', array['01020001'], array[:packs]), '库存不足', 0),
+       warned('enough of the units', told(:'other', array['990001'], array[:loose]), '库存不足', 0),
+       warned('packs first', told(:'one', array['990001'], array[:loose]), '还要拆开 1 盒.*出库后库存为负数', 1),
+       warned('units first', told(:'other', array['01020001'], array[:packs]), '还要拆开 1 盒.*出库后库存为负数', 1),
+       warned('two goods', told(open_bill(), array['01020003', '01020011'], array[5000, 5000]), '出库后库存为负数', 2);
+update S_ConfigList set ChildItemInputValue = '否' where ChildItemName = '允许零售负库存';
+update gsetup set shurz = '否' where shezmc = '允许零售负库存';
+select refused(format('select told(%L, array[%L], array[1])', :'one', '990001'), '5', '还要拆开 1 盒');
+update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '允许零售负库存';
+update gsetup set shurz = '是' where shezmc = '允许零售负库存';
 update gsetup set shurz = '否' where shezmc = '启用商品自动拆零';
 select expect('nothing to open',
               (select "return" || strresult from SBP_ls_ChaiLing('SPH00000001', 'WWW')) like '666%没有对应的拆零商品%', true);

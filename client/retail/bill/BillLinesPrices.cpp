@@ -313,10 +313,11 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked, const 
     }
     m_terms.settle();
     const Rows::Row first = m_written.first();
-    if (const QString told = first.text(u"told"); !told.isEmpty() && !m_told.contains(told)) {
-        m_told += told;
-        m_counter.warn(told);
-    }
+    for (const QString &told : first.text(u"told").split(u"\n\n"_s, Qt::SkipEmptyParts))
+        if (!m_told.contains(told)) {
+            m_told += told;
+            m_counter.warn(told);
+        }
     if (const QString spread = first.text(u"spread"); !spread.isEmpty())
         m_counter.hint(u"一个批号数量不足，请按批号取货：%1"_s.arg(spread));
     if (!m_rows.isEditing())

@@ -54,13 +54,7 @@ begin
         end if;
         perform refuse(line.refusal, line.message || '。' || line.detail);
     end loop;
-    if setting('零售控制', '启用商品自动拆零', '否') = '是' and setting('零售控制', '允许零售负库存', '是') <> '是' then
-        -- each line alone had enough
-        for line in select p.* from packs_to_open(lshh) p where p.wanted > p.closed loop
-            perform refuse(5, format('%s库存不足：还要拆开 %s 盒%s，除本单销售的以外只有 %s 盒。请减少数量，或先入库', goods_label(line.chlsp_spid),
-                                     line.wanted, goods_label(line.zhhsp_spid), line.closed));
-        end loop;
-    end if;
+    perform refuse(5, p.message || '。' || p.detail) from packs_lacking(lshh) p where p.refuses;
     for line in select l.spid, l.sale_xiaoph, coalesce(f.shl, 0) as open
                 from (select t.spid, t.sale_xiaoph, t.sale_plh, -sum(t.shl) as shl from tmp_pos_mxls t
                       where t.lshh = check_till_lines.lshh and t.sale_xiaoph <> ''

@@ -12,11 +12,11 @@ declare
     isNew boolean;
     batch till_batch;
     isSpread boolean := changes <> '[]'; -- all that has changed has just got a batch that holds enough
-    isAlone boolean; -- and no other line wants some of it
+    isAlone boolean; -- and no other line wants some of it, be it loose
     plain text[] := array[]::text[]; -- goods of whose stock nothing is to be told
     each record;
     verdict record;
-    told text;
+    told text[] := array[]::text[];
     spread text;
 begin
     for place in 0 .. jsonb_array_length(changes) - 1 loop
@@ -53,7 +53,9 @@ begin
             line.hw := batch.hw;
         end if;
         isAlone := coalesce(batch.shl, 0) >= line.shl
-            and not exists (select from tmp_pos_mxls l where (l.lshh, l.spid) = (write_till_lines.lshh, line.spid));
+            and not exists (select from tmp_pos_mxls l where l.lshh = write_till_lines.lshh
+                            and l.spid in (select line.spid union all select c.chlsp_spid from chlspdymx c
+                                           where c.zhhsp_spid = line.spid));
         isSpread := isSpread and isAlone;
         plain := case when isAlone and till_sells_plainly(line.spid, batch, line.shl) then plain || line.spid
                       else array_remove(plain, line.spid) end;
@@ -83,13 +85,20 @@ begin
             if verdict.code = 1 then
                 perform refuse(5, verdict.text);
             elsif verdict.code = 0 then
-                told := verdict.text;
+                told := told || verdict.text;
             end if;
+        end loop;
+        for verdict in select concat_ws(E'\n', p.message, p.detail) as text, p.refuses from packs_lacking(lshh) p
+                       where asked ?| array[p.pack, p.loose] loop
+            if verdict.refuses then
+                perform refuse(5, verdict.text);
+            end if;
+            told := told || verdict.text;
         end loop;
     end if;
     if not isSpread then
         spread := spread_till_lines(lshh);
     end if;
-    return query select l.*, told, spread from tmp_pos_mxls l where l.lshh = write_till_lines.lshh
-                 order by l.plh, l.RowID;
+    return query select l.*, array_to_string(told, E'\n\n'), spread from tmp_pos_mxls l
+                 where l.lshh = write_till_lines.lshh order by l.plh, l.RowID;
 end $$;
