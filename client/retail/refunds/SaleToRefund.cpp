@@ -90,8 +90,12 @@ SaleToRefund::Rest SaleToRefund::without(const Pieces &back) const
         if (m_isEarned && !m_declined.contains(each.priority))
             rebate = each.money;
     Rest rest{ .price = rounded(worth - rebate) };
-    for (const Priced &line : bill.lines)
-        rest.limited[items[line.item].article] += line.limited;
+    for (const Priced &line : bill.lines) {
+        const QString article = items[line.item].article;
+        rest.limited[article] += line.limited;
+        if (worth != 0)
+            rest.prices[article] += line.worth() * (worth - rebate) / worth;
+    }
     return rest;
 }
 
@@ -135,11 +139,15 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
             throw Refused(
                 u"留下的商品单独购买要 %1 元，比原来一起买的 %2 元还贵。请把赠品、换购或一起促销的商品也退回"_s.arg(
                     asMoney(rest.price), asMoney(before.price)));
-        QJsonObject limited;
+        QJsonObject brings, limited;
+        for (const SaleToRefund::Line &line : std::as_const(lines))
+            if (back.value(line.number) > 0)
+                brings[line.item.article]
+                    = rounded(before.prices.value(line.item.article) - rest.prices.value(line.item.article));
         for (auto article = before.limited.cbegin(); article != before.limited.cend(); ++article)
             limited[article.key()] = rounded(rest.limited.value(article.key()) - *article);
         const QJsonObject said{ { u"left"_s, rounded(left) }, { u"stays"_s, rest.price }, { u"less"_s, less },
-            { u"limited"_s, limited } };
+            { u"brings"_s, brings }, { u"limited"_s, limited } };
         refund.set(u"rest"_s, asText(said));
         heldBack = rounded(paid - less);
         isLast = rounded(left - now) == 0;

@@ -26,6 +26,7 @@ public:
     struct Rest
     {
         double price = 0; // without its part of the rebate
+        QMap<QString, double> prices = {}; // the same by article
         QMap<QString, double> limited = {}; // pieces by article that count for what members get only so often
     };
     Rest without(const Pieces &back) const;

@@ -88,11 +88,12 @@ begin
     update tmp_pos_mast m set cuxiao = rest where m.lshh = lshh_new;
     due := refund_due(lshh_new, sale.xiaoph);
     -- More than cents between that and the lines is an offer: kept back because the rest hasn't earned it, or given again
-    -- because that comes back, too. The dearest line bears it like a rebate, and no cents of one are left.
-    update tmp_pos_mxls l set yhje = l.yhje + round(o.money, 1) - o.rebate
-    from (select sum(t.sshje) + due as money, sum(t.yhje) as rebate, (array_agg(t.RowID order by t.sshje))[1] as dearest
-          from tmp_pos_mxls t where t.lshh = lshh_new) o
-    where l.RowID = o.dearest and l.lshh = lshh_new and abs(o.money - o.rebate) > 0.1;
+    -- because that comes back, too. The lines bear it like a rebate, and no cents of one are left.
+    update tmp_pos_mxls l set yhje = s.yhje
+    from (select sum(t.sshje) + due as money, sum(t.yhje) as rebate, sum(t.sshje) as listed from tmp_pos_mxls t
+          where t.lshh = lshh_new) o
+    cross join lateral refund_shares(lshh_new, round(o.money, 1) - o.listed) s
+    where l.RowID = s.RowID and l.lshh = lshh_new and abs(o.money - o.rebate) > 0.1;
     update tmp_pos_mast m
     set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcard = sale.idcard,
         idcardName = sale.idcardName, lxrdh = sale.lxrdh, bm = sale.bm, xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2,

@@ -371,6 +371,33 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // The article whose offer is lost bears it, not a dearer one beside it.
+    void heldBackWhereItWasEarned()
+    {
+        window.reset();
+        open();
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, zengpshl) "
+                            "select 'CX1', 1, spid, 3, 6.8, 2, 1 from spkfk where spbh = '01020003'"_s);
+        for (const QString &code : { u"01020001"_s, u"01020003"_s, u"01020003"_s })
+            scan(code);
+        payCash();
+        shop.database().run(u"delete from cuxfamx"_s);
+        const auto taken = [this] {
+            return value(u"select string_agg(spbh || ' ' || money, ', ' order by spbh) from ("
+                         "select spbh, sum(sshje - yhje) as money from retmxls "
+                         "where lshh >= (select max(lshh) from retmast where djlx = '810') group by spbh) each"_s);
+        };
+        openRefunds();
+        {
+            const Answer heldBack(u"少退 6.80 元"_s);
+            bringBack(u"1"_s, { u"现金"_s }, u"Space, Down, Space"_s);
+        }
+        QCOMPARE(taken(), u"01020001 0.00, 01020003 13.60"_s);
+        bringBack(u"1"_s, { u"现金"_s }, u"Alt+A"_s);
+        QCOMPARE(taken(), u"01020001 0.00, 01020003 0.00"_s);
+        QCOMPARE(faults(), QString());
+    }
+
     // Four of 16.80 save 5 yuan, and so do three.
     void rewardIsLost()
     {

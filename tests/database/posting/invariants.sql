@@ -52,6 +52,9 @@ begin
     union all
     select 'a round-off is cents', concat_ws(' ', m.lshh, m.moling) from retmast m where abs(m.moling) >= 0.15
     union all
+    select 'what comes back brings money and takes none', concat_ws(' ', l.lshh, l.spmch, l.sshje, l.yhje)
+    from retmxls l where l.sale_xiaoph <> '' and l.sshje > l.yhje
+    union all
     select 'no number is missing between two receipts', concat_ws(' ', r.before, r.xiaoph)
     from (select b.xiaoph, lag(b.xiaoph) over w as before,
                  right(b.xiaoph, 5)::integer - lag(right(b.xiaoph, 5)::integer) over w as step
