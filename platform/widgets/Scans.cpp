@@ -151,11 +151,21 @@ bool asksPassword(const QWidget *window)
         lines.cbegin(), lines.cend(), [](const QLineEdit *line) { return line->isVisible() && isSecret(line); });
 }
 
+// So does a message over it. Who gives it comes later, and may be somebody else: nothing waits for that.
+bool isLocked(const QDialog *box)
+{
+    while (box && !asksPassword(box)) {
+        const QWidget *const below = box->parentWidget();
+        box = below ? qobject_cast<const QDialog *>(below->window()) : nullptr;
+    }
+    return box;
+}
+
+const QString notHere = u"刚才录入的内容不能录入到这里"_s; // may be a password itself
+
 void refuse(QWidget *at, const QString &name, const QString &code, QWidget *back = nullptr)
 {
-    tellSoon(at,
-        asksPassword(at) ? u"刚才录入的内容不能录入到这里"_s : u"刚才扫描的%1 %2 不能录入到这里"_s.arg(name, code),
-        back);
+    tellSoon(at, asksPassword(at) ? notHere : u"刚才扫描的%1 %2 不能录入到这里"_s.arg(name, code), back);
 }
 
 void deliver();
@@ -259,10 +269,10 @@ Typed typed;
 
 void keepFor(QDialog *box, const QString &code)
 {
-    if (asksPassword(box) && !isOfGoods(code))
-        refuse(box, {}, code);
-    else
+    if (!isLocked(box))
         waiting += { box, standsOverTaker(box), code };
+    else
+        tellSoon(box, isOfGoods(code) ? u"刚才扫描的商品没有录入，请在输入密码以后重新扫描"_s : notHere);
 }
 
 class ScanFilter : public QObject

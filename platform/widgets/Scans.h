@@ -19,7 +19,7 @@ class QWidget;
 //
 // What it `knows` is taken out of the field that it was scanned into, and presses no button; a number that somebody has
 // typed right before it stays. Every dialog above the window keeps such codes for it, and all other barcodes too: no
-// name, password or amount gets one.
+// name, password or amount gets one. While a password is asked for they are refused with a word.
 //
 // In any other window nothing needs to be done. What a message has kept is typed into the field that has the focus
 // afterwards; and what is scanned where no text belongs, or has a name by nameScans(), is refused with a word.

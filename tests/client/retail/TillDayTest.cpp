@@ -291,6 +291,25 @@ private slots:
         payCash();
     }
 
+    // Whoever unlocks the till may be serving somebody else.
+    void scannedWhileLocked()
+    {
+        storePassword(shop.database(), session.user().id, u"secret"_s);
+        {
+            const Answer refused(u"请在输入密码以后重新扫描"_s), locked(u"锁定工作站"_s, [this] {
+                scan(u"01020003"_s);
+                QTest::qWait(20);
+                type(u"secret"_s);
+                press(u"Return"_s);
+            });
+            press(u"Ctrl+F7"_s);
+        }
+        scan(u"01020001"_s);
+        QTRY_COMPARE(lines(), 1);
+        QCOMPARE(paid(), 16.8);
+        payCash();
+    }
+
     // Whoever types fast presses no Enter.
     void typedWithoutEnter()
     {
