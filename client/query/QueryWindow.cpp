@@ -483,6 +483,8 @@ void QueryWindow::read(int list, const QString &statement, const Values &also)
     readPage();
 }
 
+void QueryWindow::goTo(int list, const Values &row) { inFront(list).current = row; }
+
 // A page that is looked at later uses the boxes as they were at 查询.
 void QueryWindow::readPage()
 {

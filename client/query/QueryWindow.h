@@ -24,6 +24,7 @@ public:
     void refresh(); // as at opening
     // Until 查询, one of those in front shows something else. `also` has values that no box has.
     void read(int list, const QString &statement, const Values &also = {});
+    void goTo(int list, const Values &row); // by its key, once the rows are there that were just asked for
     bool stop(); // true when there was something to stop
     bool isBusy() const { return m_side.isBusy() || m_rest.isActive(); } // rows are still to come
 

@@ -123,7 +123,11 @@ WorkSheetKind manyBoxesWindow(Session &session)
     kind.finders.first().caption = u"添加促销品种(&F)"_s;
     kind.sideWidth = 320;
     kind.side = schemeList;
-    kind.onPosted = [](WorkSheet &sheet, const Values &) { SideList::of(sheet).read(); };
+    kind.onPosted = [](WorkSheet &sheet, const Values &) {
+        SideList &list = SideList::of(sheet);
+        list.read();
+        list.rows().locate({ { u"cxfabh"_s, sheet.head().text(u"FangAnCode") } }); // 删除促销方案 means this one now
+    };
     kind.onNew = [](WorkSheet &sheet) { // the next grade runs as long as this one
         sheet.head().setValues({ { u"FangAnName"_s, QString() }, { u"Remark"_s, QString() }, { u"cxshl"_s, u"2"_s },
             { u"cxkoul"_s, u"88"_s } });

@@ -38,6 +38,7 @@ void clearDebt(QueryWindow &window)
         throw;
     }
     window.run();
+    window.goTo(2, { { u"lshh"_s, debt.value(u"lshh") } }); // 打印收据 is for who has just paid
     window.session().log(window.windowTitle(), u"清帐 "_s + debtor + u' ' + debt.value(u"lshh").toString());
     tell(&window, debtor + u"清帐完成"_s, Sign::Info);
 }

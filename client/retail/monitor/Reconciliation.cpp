@@ -82,6 +82,12 @@ Values lastRun(Session &session)
     return last.isEmpty() ? Values() : last.first().values();
 }
 
+void checkIsNext(Session &session, const Values &run)
+{
+    if (nextRun(session).value(u"xlh") != run.value(u"xlh"))
+        throw Refused(u"另一台电脑刚才也打印了对账单，请以那一张为准，再重新打印这一张"_s);
+}
+
 void record(Session &session, const Values &run)
 {
     session.database().run(u"insert into ls_pos_jkdysj (xlh, shky, start_rq, start_time, end_rq, end_time, taking) "
@@ -143,10 +149,14 @@ void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings
 {
     const Values next = nextRun(session), last = lastRun(session);
     const auto words = [&next](const QString &column) { return next.value(column).toString(); };
-    const bool isAgain = !last.isEmpty() && takings(next).dataset()->isEmpty()
-        && ask(at,
+    const bool isAgain = takings(next).dataset()->isEmpty();
+    if (isAgain && last.isEmpty())
+        throw Refused(u"还没有收款，不用打印对账单"_s);
+    if (isAgain
+        && !ask(at,
             u"%1 %2 对账以后没有新的收款，要重新打印上一张对账单吗？"_s.arg(
-                words(u"start_rq"_s), words(u"start_time"_s)));
+                words(u"start_rq"_s), words(u"start_time"_s))))
+        return;
     if (!isAgain)
         tell(at,
             u"开始打印收款对账单"_s
@@ -161,13 +171,14 @@ void printReconciliation(QWidget *at, Session &session, const TakingsOf &takings
         const Values run = nextRun(session);
         if (reportOf(session, takings(run)).preview(at))
             oneAfterTheOther(session, [&] {
-                if (nextRun(session).value(u"xlh") != run.value(u"xlh"))
-                    throw Refused(u"另一台电脑刚才也打印了对账单，请以那一张为准，再重新打印这一张"_s);
+                checkIsNext(session, run);
                 record(session, run);
             });
         return;
     }
     oneAfterTheOther(session, [&] { // what doesn't come onto paper comes onto the next one
+        if (!isAgain)
+            checkIsNext(session, next);
         const Values run = isAgain ? last : nextRun(session);
         const Dataset &tenders = *takings(run).dataset();
         const RowSource head = headOf(run, settings, tenders);

@@ -129,6 +129,11 @@ private slots:
                 QDir(folder.filePath(u"pharmacy/pos_set/duizhangdan"_s)).entryInfoList({ u"*头.txt"_s, u"*尾.txt"_s }))
                 QVERIFY2(isUntouched(readFile(file.filePath()).value(), {}), qPrintable(file.fileName()));
             {
+                const Answer needless(u"重新打印上一张"_s, u"Esc"_s);
+                monitor.commands().action(u"print")->trigger();
+            }
+            QCOMPARE(value(u"select max(xlh) from ls_pos_jkdysj"_s), run);
+            {
                 const Answer again(u"重新打印上一张"_s, u"Y"_s); // it was torn
                 monitor.commands().action(u"print")->trigger();
             }
@@ -243,8 +248,8 @@ private slots:
     // Whoever presses second is told, and nothing is booked twice.
     void creditPaidOnce()
     {
-        shop.database().run(
-            u"insert into qianzhz (lshh, qianzhrxm, qianzhje, rq) values ('Q1', '李建国', 6.8, '2026-01-02')"_s);
+        shop.database().run(u"insert into qianzhz (lshh, qianzhrxm, qianzhje, rq) "
+                            "values ('Q0', '王芳', 0, '2026-01-01'), ('Q1', '李建国', 6.8, '2026-01-02')"_s);
         shop.database().run(u"insert into qianzhmx (lshh, plh, spmch) values ('Q1', 1, '对乙酰氨基酚片')"_s);
         const double owed = book(u"欠款"_s);
         QueryWindow here(session, creditSales()), there(session, creditSales());
@@ -262,6 +267,7 @@ private slots:
         QTRY_VERIFY(!there.isBusy());
         picture(&there, u"credits"_s);
         QCOMPARE(there.rows(1).count(), 0);
+        QCOMPARE(there.rows(2).text(u"qianzhrxm"), u"李建国"_s); // who gets the receipt
         QCOMPARE(there.rows(2).number(u"qianzhje"), 6.8);
         QCOMPARE(there.rows(2).text(u"rq"), session.today()); // when it was paid
         {
