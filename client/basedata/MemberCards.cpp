@@ -1,6 +1,7 @@
 #include "client/basedata/MemberCards.h"
 
 #include "client/shell/Passwords.h"
+#include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
 #include "client/shell/Supervisor.h"
 #include "platform/data/Dataset.h"
@@ -19,6 +20,17 @@ void givePassword(const Session &session, const QString &id)
     if (!password.isEmpty())
         session.database().run(u"update Base_Info_Card set mima = :mima where CardID = :id"_s,
             { { u"mima"_s, storedPassword(password) }, { u"id"_s, id } });
+}
+
+// That of its class, where the shop has named one like a type.
+void giveType(Session &session, Dataset &card)
+{
+    const QString type = session.database()
+                             .run(u"select FlName from S_Info_Flfamx where ID = :FlfaID"_s, card.values())
+                             .first()
+                             .text(u"FlName");
+    if (fieldValues(session, u"CardType"_s).contains(type))
+        card.set(u"CardType", type);
 }
 
 QString whatIsOnIt(const Session &session, const Dataset &card)
@@ -49,6 +61,7 @@ MasterListKind memberCards(Session &session)
         .codes = MasterListKind::Codes::AtOnce,
         .followsRow = true,
         .dialogTitle = u"卡信息快速录入维护"_s,
+        .onNewRow = [&session](Dataset &card) { giveType(session, card); },
         .needsLeave = [&session](const Dataset &card) { return losesPassword(session, card); },
         .beforeSave =
             [](const Dataset &card) {

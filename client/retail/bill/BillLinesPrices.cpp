@@ -251,7 +251,7 @@ QJsonArray BillLines::changes(const OnCounter &goods)
             { u"is_buyongka"_s, goods.items[part.item].ignoresCard ? u"是"_s : u"否"_s } });
         if (from == 0 && !isNew && !differs(row, now))
             continue;
-        if (from == 0 && !isNew && m_rows.valueAt(row, u"youxj").toInt() == Bundle)
+        if (!isNew && m_rows.valueAt(row, u"youxj").toInt() == Bundle && part.kind != Bundle)
             m_counter.hint(u"捆绑促销已结束或商品不完整，按单品计价"_s);
         const auto codes = [](double pieces) { return int(std::ceil(std::abs(pieces))); }; // each behind a comma
         if (part.pieces != m_rows.valueAt(row, u"shl").toDouble())

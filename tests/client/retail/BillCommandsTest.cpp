@@ -671,6 +671,7 @@ private slots:
         });
         press(u"Alt+C"_s);
         QCOMPARE(till->head().row().text(u"CardName"), u"赵六"_s);
+        QCOMPARE(value(u"select CardType from Base_Info_Card where CardName = '赵六'"_s), u"积分卡"_s);
         QCOMPARE(field->text(), till->head().row().text(u"CardCode"));
         payCash();
         QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 12.0);
