@@ -152,7 +152,7 @@ void TFrmLs_pos_refund::makeSale()
         sale.addWidget(look::makeLabel(caption));
         sale.addWidget(field);
     };
-    add(u"退货小票号:"_s, u"xiaoph"_s, 110);
+    add(u"退货小票号:"_s, u"xiaoph"_s, 122);
     add(u"卡号:"_s, u"CardCode"_s, 100);
     add(u"姓名:"_s, u"CardName"_s, 70);
     add(u"卡类型:"_s, u"CardType"_s, 70);

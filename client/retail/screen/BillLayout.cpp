@@ -38,7 +38,7 @@ struct BoxWidth
 {
     int usual, least;
 };
-const QHash<QString, BoxWidth> boxWidths{ { u"xiaoph"_s, { 108, 108 } }, { u"shky"_s, { 90, 58 } },
+const QHash<QString, BoxWidth> boxWidths{ { u"xiaoph"_s, { 122, 122 } }, { u"shky"_s, { 90, 58 } },
     { u"bzname"_s, { 60, 48 } }, { u"xshy2"_s, { 90, 58 } }, { u"cardcode"_s, { 104, 88 } },
     { u"cardname"_s, { 66, 58 } }, { u"jifen"_s, { 76, 68 } }, { u"koul"_s, { 50, 42 } }, { u"ontime"_s, { 78, 72 } } };
 

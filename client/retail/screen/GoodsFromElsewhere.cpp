@@ -483,7 +483,7 @@ void changeSlip(BillScreen &screen)
             .lines = rowsOf(session, u"select * from tmp_pos_mxls_hj where xiaoph = :xiaoph order by plh"_s),
             .headLayout = { KeptLayout::OwnColumns, u"pos_mast_hj"_s },
             .lineLayout = { KeptLayout::OwnColumns, u"pos_mxls_hj"_s, u"零售划价单提取"_s },
-            .headColumns = { { .field = u"xiaoph"_s, .title = u"小票号"_s, .width = 110 },
+            .headColumns = { { .field = u"xiaoph"_s, .title = u"小票号"_s, .width = 122 },
                 { .field = u"xshy2"_s, .title = u"销售员"_s, .width = 84 },
                 { .field = u"rq"_s, .title = u"日期"_s, .width = 92 },
                 { .field = u"shky"_s, .title = u"收款员"_s, .width = 84 } },

@@ -93,7 +93,7 @@ QWidget *slipMonitor(Session &session)
             .lineColumns
             = { { u"lshh"_s, {}, 108 }, { u"spbh"_s, {}, 84 }, { u"spmch"_s, {}, 160 }, { u"shpgg"_s, {}, 96 },
                 { u"shpchd"_s, {}, 64 }, { u"shl"_s, {}, 56 }, { u"dj"_s, {}, 70, u"0.00##"_s }, { u"sshje"_s, {}, 80 },
-                { u"pihao"_s, {}, 84 }, { u"ysje"_s, {}, 80 }, { u"xiaoph"_s, {}, 110 }, { u"xshy"_s, {}, 90 } },
+                { u"pihao"_s, {}, 84 }, { u"ysje"_s, {}, 80 }, { u"xiaoph"_s, {}, 122 }, { u"xshy"_s, {}, 90 } },
             .removal = { .caption = u"删除小票"_s,
                 .question = u"是否确定删除此单据%1"_s,
                 .statements = { u"delete from pos_mast_hj where lshh = :lshh"_s,
