@@ -178,14 +178,13 @@ QWidget *TCW_LiuShuiZhang_Frm::makeQuery()
              user = box(u"customer"_s, u"客户名称："_s, FieldSpec::Choice);
     start.start = firstOfMonth(m_session.today());
     end.start = lastOfMonth(m_session.today());
-    account.matches = user.matches = QueryBox::Beginning;
+    user.matches = QueryBox::Beginning; // also one who is no longer in the list
     m_entries = new QueryWindow(m_session,
         { .title = u"流水帐明细综合查询"_s,
             .boxes = { start, end, account, user },
-            .pages
-            = { { .lists = { cashEntries(
-                      u"m.MoneyCreateTime between :start_rq and :end_rq and "
-                      "coalesce(a.AccountName, '') like :account and coalesce(m.MoneyUser, '') like :customer"_s) } } },
+            .pages = { { .lists
+                = { cashEntries(u"m.MoneyCreateTime between :start_rq and :end_rq and "
+                                ":account in ('', a.AccountName) and coalesce(m.MoneyUser, '') like :customer"_s) } } },
             .commands = { { .caption = u"开始查询(&C)"_s, .name = u"query"_s, .isMain = true },
                 { .caption = u"导出数据到Excel表格"_s, .name = u"export"_s },
                 { .caption = u"退出(&T)"_s, .name = u"leave"_s, .startsGroup = true } } });

@@ -7,6 +7,7 @@
 #include "client/shell/Period.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/FinderStrip.h"
 #include "platform/widgets/Grid.h"
@@ -177,6 +178,10 @@ void QueryWindow::makeBoxes()
             picked->onOpen = [this, field] { pick(*field, boxOf(*field).pick); };
     for (Field *const field : m_fields->fields()) {
         auto *const choice = dynamic_cast<ChoiceField *>(field);
+        if (choice && boxOf(*field).matches == QueryBox::Exactly && boxOf(*field).pickWhenLeft.isEmpty()) {
+            choice->setListedOnly(true); // nothing else is found
+            choice->mnemonicOf = GetPinyinInitials;
+        }
         if (choice && m_kind.runsAtOnce)
             connect(choice, &QComboBox::activated, this, [this, field] { guarded(this, [&] { answer(*field); }); });
         if (boxOf(*field).isAlone)

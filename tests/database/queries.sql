@@ -59,6 +59,12 @@ select red_reverse(save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI
                         '[{"spid": "SPH00000001", "shl": 1, "hshj": 1130, "hw": "HWI00000001"}]'));
 select expect('prices',
               (select round(zdjj, 2) || ' ' || round(zgjj, 2) from SPQuery_spdpfx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), '11.30 11.30');
+
+-- A box of a query takes a name, a code or a mnemonic, else a part of names.
+select expect(typed, array_to_string(names_meant('%' || typed || '%', list), ' '), meant)
+from (values ('货位', '常温库', '常温库'), ('货位', 'hw002', '常温库'), ('货位', 'CWK', '常温库'), ('货位', '温', '%温%'),
+             ('职员', 'zrn', '周瑞宁'), ('职员', '周', '%周%')) v(list, typed, meant);
+
 select after('a month in queries');
 \o
 select * from faults;

@@ -68,7 +68,7 @@ QueryKind goodsMovements(Session &session)
 
 QueryKind locationMovements(Session &session)
 {
-    QueryKind kind = movements(session, u"货位商品帐页"_s, u"caxun_shpzy_hw"_s, u"and h.huowname like :huowname"_s,
+    QueryKind kind = movements(session, u"货位商品帐页"_s, u"caxun_shpzy_hw"_s, u"and :huowname in ('', h.huowname)"_s,
         { u"hwjcsh"_s, u"货位结存|数量"_s, 76 }, { u"hwjcer"_s, u"货位结存|金额"_s, 90, u"0.00"_s });
     QStringList locations;
     for (const Rows::Row row : session.database().run(
@@ -81,6 +81,6 @@ QueryKind locationMovements(Session &session)
               .kind = FieldSpec::Choice,
               .width = 2,
               .values = locations },
-            .matches = QueryBox::Beginning });
+            .pickWhenLeft = u"HW"_s });
     return kind;
 }

@@ -11,7 +11,7 @@ QueryKind salesRanking(Session &session)
     if (ranking.statement.isEmpty())
         throw Refused(u"检索方案没有找到！请定义检索方案:xs_spxsphb"_s);
     QStringList departments;
-    for (const Rows::Row row : session.database().run(u"select bm from bmdoc where beactive = '是' order by bm"_s))
+    for (const Rows::Row row : session.database().run(u"select bm from bmdoc order by beactive = '是' desc, bm"_s))
         departments += row.text(u"bm");
     return { .title = u"商品销售排行榜"_s,
         .boxes

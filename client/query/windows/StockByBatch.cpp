@@ -15,7 +15,7 @@ static const QString ofBatches = uR"(
           where b.shl <> 0 and exists (select from hwsp s where (s.hw, s.spid) = (b.hw, b.spid))
           group by b.hw, b.spid, b.pihao) p
     join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw left join mchk m on m.dwbh = p.dwbh
-    where g.beactive = '是' and h.zydengji like :zydengji || '%' and g.spbh ilike :code and h.huowname like :huowname
+    where g.beactive = '是' and h.zydengji like :zydengji || '%' and g.spbh ilike :code and :huowname in ('', h.huowname)
       and (:found = '' or g.zjm ilike '%' || :found || '%' or g.sptm like :found || '%')
     order by h.huowname, g.spbh)"_s;
 
@@ -37,7 +37,7 @@ QueryKind stockByBatch(Session &session)
                   .kind = FieldSpec::Choice,
                   .width = 4,
                   .values = locations },
-                .matches = QueryBox::Beginning } },
+                .pickWhenLeft = u"HW"_s } },
         .pages
         = { { .lists = { { .statement = ofBatches,
                   .layout = { KeptLayout::OwnColumns, u"KuCun_pici"_s },

@@ -236,6 +236,13 @@ private slots:
             value(u"select count(*) from sphwph join huoweizl using (hw) where huowname = '%1' and shl <> 0"_s.arg(
                 place)));
         QCOMPARE(batches.rows(0).text(u"huowname"), place);
+        const Rows another = shop.database().run(
+            u"select hwbh, huowname from sphwph join huoweizl using (hw) where huowname <> :place and shl <> 0 limit 1"_s,
+            { { u"place"_s, place } });
+        press(u"Alt+H"_s);
+        type(another.first().text(u"hwbh"));
+        press(u"Return"_s);
+        QTRY_COMPARE(batches.rows(0).text(u"huowname"), another.first().text(u"huowname"));
         leave(batches);
     }
 
@@ -685,6 +692,26 @@ private slots:
                 continue;
             ++opened;
             QueryWindow &query = open(module, function.text(u"RunPara"));
+            for (Field *const box : query.fields() ? query.fields()->fields() : QList<Field *>()) {
+                const bool takesParts = module == u"CaXun_Design_Frm"; // of names: see names_meant
+                const bool standsForARecord
+                    = dynamic_cast<ChoiceField *>(box) || (dynamic_cast<PickField *>(box) && !takesParts);
+                if (!standsForARecord || box->isReadOnly())
+                    continue;
+                const QString before = box->text();
+                box->setText(u"没有的"_s);
+                box->setModified(true);
+                const auto refused = [&] {
+                    try {
+                        query.fields()->collect();
+                        return false;
+                    } catch (const Refused &) {
+                        return true;
+                    }
+                };
+                QVERIFY2(refused(), qUtf8Printable(name + box->caption()));
+                box->setText(before);
+            }
             if (query.fields())
                 query.fields()->setValues({ { u"spbh"_s, u"01010001"_s }, { u"spid"_s, u"SPH00000001"_s },
                     { u"BeginDate"_s, session.today() }, { u"found"_s, u"6999002000108"_s },
