@@ -286,13 +286,25 @@ void FieldGroup::leave(Field &field)
         reportLeft(field, changed);
 }
 
+// Nobody is told about a window that has gone.
+static bool hasClosed(const QWidget *inside)
+{
+    for (; inside; inside = inside->parentWidget())
+        if (const auto *const page = dynamic_cast<const Page *>(inside); page && page->hasClosed())
+            return true;
+    return false;
+}
+
 // Not at once: no dialog may open while the focus or the current row is changing.
 void FieldGroup::reportLeft(Field &field, bool changed)
 {
     if (!onLeave)
         return;
     m_left.append({ &field, changed });
-    soon(this, [this] { guarded(m_window, [this] { finishLeaving(); }); });
+    soon(this, [this] {
+        if (!hasClosed(m_window))
+            guarded(m_window, [this] { finishLeaving(); });
+    });
 }
 
 void FieldGroup::finishLeaving()
@@ -419,7 +431,7 @@ bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
         const bool isInList
             = next && next->window()->windowType() == Qt::Popup; // a list's first opening gives no reason
         const bool isStillHere = isInList || reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
-        if (!isStillHere && !m_isReturning && !(next && next->property("leavesAll").toBool()))
+        if (!isStillHere && !m_isReturning && !(next && next->property("leavesAll").toBool()) && !hasClosed(m_window))
             leave(*field);
         return false;
     }

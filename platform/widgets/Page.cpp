@@ -142,6 +142,16 @@ bool Page::hasChanges() const
         m_kept.cbegin(), m_kept.cend(), [](const std::function<bool()> &hasChanges) { return hasChanges(); });
 }
 
+bool Page::event(QEvent *event)
+{
+    const bool isHandled = QWidget::event(event);
+    if (event->type() == QEvent::Close)
+        m_hasClosed = event->isAccepted();
+    else if (event->type() == QEvent::Show)
+        m_hasClosed = false;
+    return isHandled;
+}
+
 void Page::closeEvent(QCloseEvent *event)
 {
     event->setAccepted((!onClose || mayClose(this, onClose)) && (!hasChanges() || mayLoseTyped(this)));

@@ -30,13 +30,17 @@ public:
     void keepTyped(const std::function<bool()> &hasChanges);
     bool hasChanges() const;
 
+    bool hasClosed() const { return m_hasClosed; } // what was still typed there has been given up
+
 protected:
+    bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
 private:
     Commands m_commands;
     QVBoxLayout *m_rows;
     QList<std::function<bool()>> m_kept;
+    bool m_hasClosed = false;
 };
 
 // For a closeEvent: stores what is open. What can't be stored, the user may lose if she says so.

@@ -23,6 +23,16 @@ private:
     }
 
 private slots:
+    // Whoever leaves isn't told about a place that she has mistyped when the window has gone.
+    void leftWithAMistypedPlace()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"Frmupdate_pihao_pici"_s);
+        sheet->head().focusFirst();
+        type(u"zzz"_s);
+        QVERIFY(sheet->close());
+        QTest::qWait(20);
+    }
+
     // Nobody goes on before the batches add up.
     void addUp_data()
     {
