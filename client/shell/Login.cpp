@@ -29,7 +29,8 @@ User checkedLogin(Session &session, const QString &loginName, const QString &pas
 
     const Rows::Row staff = found.first();
     if (!passwordFits(session, { window, staff.text(u"LoginName") }, staff.text(u"pass"), password))
-        throw LoginRefused(LoginRefused::Password, u"密码输入错误,请重新输入密码!"_s);
+        throw LoginRefused(LoginRefused::Password,
+            staff.text(u"pass").isEmpty() ? u"您还没有密码,请找管理员设置!"_s : u"密码输入错误,请重新输入密码!"_s);
     if (isOldForm(staff.text(u"pass")))
         storePassword(session.database(), staff.text(u"ZhyID"), password);
 

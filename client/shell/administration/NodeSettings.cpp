@@ -73,10 +73,9 @@ void NodeSettings::addLines(const MiddlewareSettings &now)
     const auto text = [](const QString &name) { return new TextField(name); };
     const auto number = [](const QString &name) { return new NumberField(name); };
     const auto tick = [](const QString &name, const QString &caption) { return new CheckField(name, caption); };
-    const auto secret = [](const QString &name, const QString &kept) {
+    const auto secret = [](const QString &name) {
         auto *const field = new TextField(name);
         field->setEchoMode(QLineEdit::Password);
-        field->setPlaceholderText(kept.isEmpty() ? QString() : u"已保存，不改请留空"_s);
         return field;
     };
     const QString connects = u"启动时连接节点"_s, passes = u"经用户节点转发"_s;
@@ -94,11 +93,21 @@ void NodeSettings::addLines(const MiddlewareSettings &now)
     add(text(u"userDatabase"_s), u"用户节点数据库"_s, now.UserNodeDataBaseID, u"本店资料在那里的名称"_s);
     add(tick(u"proxy"_s, passes), passes, yesOrNo(now.RemotingProxy), u"本店的网络只能连到用户节点时勾上"_s);
     add(text(u"user"_s), u"用户名"_s, now.UserId, u"本店在用户节点上的名称，不是登录本程序的用户名"_s);
-    add(secret(u"password"_s, now.UserPassword), u"密码"_s, {}, u"这个用户名的密码；改了地址或用户名要重新填写"_s);
-    add(secret(u"key"_s, now.TransferKey), u"传输密钥"_s, {},
-        u"各店和节点用它加密，必须相同；服务商没有另给就不用改"_s);
+    add(secret(u"password"_s), u"密码"_s, {}, u"这个用户名的密码；改了地址或用户名要重新填写"_s);
+    add(secret(u"key"_s), u"传输密钥"_s, {}, u"各店和节点用它加密，必须相同；服务商没有另给就不用改"_s);
+    showKept(now);
     lines->setColumnStretch(2, 1);
     Page::add(page);
+}
+
+void NodeSettings::showKept(const MiddlewareSettings &now)
+{
+    const auto show = [this](const QString &secret, bool isKept) {
+        static_cast<TextField *>(m_fields->field(secret))
+            ->setPlaceholderText(isKept ? u"已保存，不改请留空"_s : QString());
+    };
+    show(u"password"_s, !now.UserPassword.isEmpty());
+    show(u"key"_s, now.TransferKey != MiddlewareSettings().TransferKey); // nobody has typed the usual one
 }
 
 void NodeSettings::save()
@@ -147,10 +156,9 @@ void NodeSettings::save()
     }
     if (!settings.write(dataFolder()))
         throw Refused(u"不能写入设置文件 MEDOVAQ8.sys"_s);
-    for (const QString &secret : { u"password"_s, u"key"_s }) {
+    for (const QString &secret : { u"password"_s, u"key"_s })
         m_fields->setText(secret, {});
-        static_cast<TextField *>(m_fields->field(secret))->setPlaceholderText(u"已保存，不改请留空"_s);
-    }
+    showKept(settings);
     m_fields->setStored();
     m_session.log(windowTitle(), u"保存"_s);
     if (m_session.middleware())

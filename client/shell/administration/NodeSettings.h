@@ -15,6 +15,7 @@ public:
 
 private:
     void addLines(const MiddlewareSettings &now);
+    void showKept(const MiddlewareSettings &now); // that there are secrets, not which
     void save();
     void showState();
 

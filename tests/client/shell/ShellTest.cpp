@@ -88,7 +88,7 @@ private slots:
         QTest::newRow("left") << u"update S_Info_ZhiYuan set beactive = '清' where LoginName = 'zrn'"_s << u"zrn"_s
                               << u"secret"_s << wrongName;
         QTest::newRow("no password yet") << u"update S_Info_ZhiYuan set pass = '' where LoginName = 'zrn'"_s << u"zrn"_s
-                                         << u""_s << wrongPassword;
+                                         << u"secret"_s << u"您还没有密码"_s;
     }
     void loginRefusals()
     {

@@ -14,6 +14,7 @@
 #include "client/shell/administration/Users.h"
 #include "exchange/nodes/MiddlewareSettings.h"
 #include "platform/data/DataFolder.h"
+#include "platform/data/Files.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Look.h"
@@ -96,6 +97,11 @@ private slots:
             press(u"Alt+S"_s);
         }
         QCOMPARE(MiddlewareSettings::read(dataFolder()).RootNodeAddress, kept.RootNodeAddress);
+
+        QVERIFY(overwriteFile(dataFolder() + u"/MEDOVAQ8.sys"_s, "torn"));
+        const NodeSettings afterwards(session);
+        for (const QLineEdit *const field : afterwards.findChildren<QLineEdit *>())
+            QCOMPARE(field->placeholderText(), QString()); // nothing is kept any more
     }
 
     void thisTillBecomesATerminal()
