@@ -150,7 +150,10 @@ void Tdj_design_frm::discard()
 
 void Tdj_design_frm::leave()
 {
-    if (isBegun() && !ask(this, u"您确定要退出单据吗?"_s))
+    QString question = u"您确定要退出单据吗?"_s;
+    if (m_document.comesBack())
+        question += u"\n没有保存的明细会删除；要留着下次继续，请点页签上的“×”"_s;
+    if (isBegun() && !ask(this, question))
         return;
     m_document.discard();
     close();

@@ -244,7 +244,7 @@ void Tdj_design_frm::closeEvent(QCloseEvent *event)
 {
     if (m_document.id().isEmpty()) // it is done with: saved, or given up after a question
         return event->accept();
-    const bool comesBack = !m_document.lacksLines() && m_document.replaced.isEmpty() && m_document.reversed.isEmpty();
+    const bool comesBack = m_document.comesBack();
     event->setAccepted(mayClose(this, [&] {
         if (comesBack) {
             m_head->fields().collect();

@@ -102,7 +102,7 @@ void OpenDocument::begin(const Values &lost)
     const Values own{ { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } };
     m_session.database().runTogether({ hold(),
         { u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs) values (:gzid, :clientid, '临时挂账', :key) "
-          "on conflict do nothing"_s,
+          "on conflict (gzid) do update set clientid = excluded.clientid"_s,
             own },
         { u"delete from tmp_dj_mast where gzid = :gzid"_s, own }, writeHead() });
     openDocuments() += m_id;
@@ -139,14 +139,14 @@ Query OpenDocument::hold() const
         { { u"gzid"_s, m_id } } };
 }
 
-// What lost windows of this type have left at this workstation.
+// What lost windows of this type have left on this computer.
 QStringList OpenDocument::lostOnes() const
 {
     const Rows lost = m_session.database().run(
-        u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key and gzid <> all (cast(:open as "
-        u"text[])) "
+        u"select gzid from dj_gzrec where clientid = any (string_to_array(:clients, ' ')) and djbhbs = :key "
+        "and gzid <> all (cast(:open as text[])) "
         "and pg_try_advisory_xact_lock(hashtext('dj_gzrec'), hashtext(gzid))"_s, // that of another client is held
-        { { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() },
+        { { u"clients"_s, m_session.workstations().join(u' ') }, { u"key"_s, m_definition.key() },
             { u"open"_s, u'{' + openDocuments().join(u',') + u'}' } });
     QStringList ids;
     for (const Rows::Row each : lost)
@@ -320,6 +320,8 @@ bool OpenDocument::lacksLines() const
     const bool isBegun = m_lines.count() == 1 && m_lines.state() == Dataset::State::Insert && !m_lines.isTouched();
     return m_lines.isEmpty() || isBegun;
 }
+
+bool OpenDocument::comesBack() const { return !lacksLines() && replaced.isEmpty() && reversed.isEmpty(); }
 
 // Its head alone may be there for what comes next.
 bool OpenDocument::isBegun() const

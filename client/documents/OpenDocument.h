@@ -33,6 +33,7 @@ public:
     QString newNumber() const { return m_definition.prefix() + QStringLiteral("草稿"); } // until it is saved
     bool isBlank() const; // nothing has been typed or pulled in
     bool lacksLines() const; // but for one that is only begun
+    bool comesBack() const; // when its window has been closed without 退出
     void beOfToday(const QString &before); // taken up again; what was to come on its own day before comes today, too
     void followDay(); // after midnight a blank one is of the new day; one that is begun keeps its own
 

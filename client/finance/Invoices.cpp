@@ -432,6 +432,7 @@ WorkSheetKind invoices(Session &session)
             u"counts"_s }, // for choosing documents
         .table = u"temp_fapiao_mx"_s,
         .lineKey = { u"clientid"_s, u"djbh"_s, u"dj_sn"_s },
+        .beside = { u"temp_fapiao_hz"_s },
         .order = u"t.djbh, t.dj_sn"_s,
         .layout = { KeptLayout::OwnColumns, u"temp_fapiao_mx"_s },
         .columns = lineColumns(),

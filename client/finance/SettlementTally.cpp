@@ -75,7 +75,8 @@ SettlementTally::SettlementTally(QWidget *at, Session &session, const QString &o
     setObjectName(byLine ? u"Tdj_xsjsd_djmxjq"_s : u"Tdj_xsjsd_jieqing"_s);
     setEdges(0);
     m_rows.open(
-        u"select t.*, case when djbh in (select djbh from tmp_dj_jsmx where clientid <> :owner and jieqing = 1) "
+        u"select t.*, case when djbh in (select djbh from tmp_dj_jsmx where clientid <> :owner and jieqing = 1 "
+        "and not pg_try_advisory_xact_lock(hashtextextended('tmp_jsmxk ' || clientid, 0))) " // it is still open there
         "then %1 end as _bcolor from tmp_dj_jsmx t where clientid = :owner order by djbh, %2"_s.arg(taken)
             .arg(byLine ? u"dj_sn"_s : u"rq"_s),
         { { u"owner"_s, owner } });

@@ -81,6 +81,11 @@ TFrmdzjgtm_import::TFrmdzjgtm_import(Session &session)
             findDocument(field.text());
     };
 
+    session.database().run(uR"(
+        update GSP_dzjgm_tmp set clientid = :own where clientid <> :own and RowID in (
+            select distinct on (DataCode) RowID from GSP_dzjgm_tmp
+            where clientid = any (string_to_array(:clients, ' ')) order by DataCode, clientid <> :own))"_s,
+        { { u"own"_s, session.clientId() }, { u"clients"_s, session.workstations().join(u' ') } });
     m_codes.open(u"select * from GSP_dzjgm_tmp where clientid = :clientid order by RowID desc"_s,
         { { u"clientid"_s, session.clientId() } });
     auto *const both = new QSplitter;

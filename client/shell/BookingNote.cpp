@@ -12,11 +12,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString fileOf(const Session &session) { return dataFolder() + u"/最后一笔-"_s + session.clientId() + u".txt"_s; }
+QString fileOf(const QString &clientId) { return dataFolder() + u"/最后一笔-"_s + clientId + u".txt"_s; }
 
 void note(const Session &session, const QString &what, const QString &key)
 {
-    overwriteFile(fileOf(session), (key + u'\n' + session.time() + u' ' + what.simplified()).toUtf8());
+    overwriteFile(fileOf(session.clientId()), (key + u'\n' + session.time() + u' ' + what.simplified()).toUtf8());
 }
 
 } // namespace
@@ -37,7 +37,7 @@ void bookNoted(Session &session, const QString &what, const std::function<void()
         throw;
     }
     // Its user sees the end as soon as events go on.
-    QTimer::singleShot(0, qApp, [file = fileOf(session), key] {
+    QTimer::singleShot(0, qApp, [file = fileOf(session.clientId()), key] {
         if (readFile(file).value_or(QByteArray()).startsWith(key.toUtf8()))
             overwriteFile(file, {});
     });
@@ -51,11 +51,11 @@ BillNote::BillNote(const Session &session, const QString &what, const QString &s
 
 BillNote::~BillNote() { forgetBooking(m_session); }
 
-void forgetBooking(const Session &session) { overwriteFile(fileOf(session), {}); }
+void forgetBooking(const Session &session) { overwriteFile(fileOf(session.clientId()), {}); }
 
-QString whatBecameOfBooking(Session &session)
+static QString whatBecameOf(Session &session, const QString &file)
 {
-    const QString noted = QString::fromUtf8(readFile(fileOf(session)).value_or(QByteArray()));
+    const QString noted = QString::fromUtf8(readFile(file).value_or(QByteArray()));
     const Values key{ { u"key"_s, noted.section(u'\n', 0, 0) } };
     if (noted.trimmed().isEmpty())
         return {};
@@ -65,7 +65,7 @@ QString whatBecameOfBooking(Session &session)
           "(mobile_order(:key)).order_sn is not null as moving"_s,
             key },
     });
-    forgetBooking(session);
+    overwriteFile(file, {});
     const Rows::Row now = answers.last().first();
     const QString what = noted.section(u'\n', 1, 1);
     if (now.value(u"booked").toBool())
@@ -73,4 +73,13 @@ QString whatBecameOfBooking(Session &session)
     if (now.value(u"moving").toBool())
         return {}; // the retail windows go on with what is paid by phone
     return u"上次程序中断时，这一笔没有入账：\n%1\n如果已经收了钱或付了钱，请重新录入。"_s.arg(what);
+}
+
+QString whatBecameOfBooking(Session &session)
+{
+    QStringList told;
+    for (const QString &clientId : session.workstations())
+        told += whatBecameOf(session, fileOf(clientId));
+    told.removeAll(QString());
+    return told.join(u"\n\n"_s);
 }

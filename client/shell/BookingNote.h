@@ -23,5 +23,5 @@ private:
     const Session &m_session;
 };
 void forgetBooking(const Session &session); // nobody wonders about it
-// Of what was noted last, once; empty when there is nothing to tell.
+// Of what was noted last, once, also by clients of this computer that have ended. Empty when there is nothing to tell.
 QString whatBecameOfBooking(Session &session);

@@ -36,6 +36,15 @@ qint64 sinceStart()
     return qint64(time.tv_sec) * 1000 + time.tv_nsec / 1'000'000;
 }
 
+// Of the clients that one computer has at once, the first has place 1.
+QString clientIdOf(const QString &computer, int place)
+{
+    const QString name = place == 1 ? computer : computer + u' ' + QString::number(place);
+    return QString::fromLatin1(QCryptographicHash::hash(name.toLocal8Bit(), QCryptographicHash::Md5).toHex().first(16));
+}
+
+constexpr int mostClients = 32;
+
 qint64 serverAhead(Database &database)
 {
     const Rows told = database.run(u"select day_in(0) || to_char(localtimestamp, '\"T\"hh24:mi:ss.ms') as now"_s);
@@ -65,9 +74,7 @@ void Session::setUser(const User &user)
 void Session::takeClientId()
 {
     const auto isFree = [this](int place) {
-        const QString name = place == 1 ? m_computer : m_computer + u' ' + QString::number(place);
-        m_clientId = QString::fromLatin1(
-            QCryptographicHash::hash(name.toLocal8Bit(), QCryptographicHash::Md5).toHex().first(16));
+        m_clientId = clientIdOf(m_computer, place);
         return m_database.hold(u"workstation "_s + m_clientId);
     };
     for (int attempt = 0; attempt < 5; ++attempt) {
@@ -77,6 +84,25 @@ void Session::takeClientId()
     }
     for (int place = 2; !isFree(place);)
         ++place;
+}
+
+QStringList Session::workstations() const
+{
+    QStringList all;
+    for (int place = 1; place <= mostClients; ++place)
+        all += clientIdOf(m_computer, place);
+    const Rows ended = m_database.run(uR"(
+        select id from unnest(string_to_array(:all, ' ')) with ordinality w (id, place)
+        where id <> :own and not exists (
+            select from pg_locks where locktype = 'advisory' and objsubid = 1
+                and (classid::bigint << 32 | objid::bigint) = hashtextextended('workstation ' || id, 0)
+                and database = (select oid from pg_database where datname = current_database()))
+        order by place)"_s,
+        { { u"all"_s, all.join(u' ') }, { u"own"_s, m_clientId } });
+    QStringList ids{ m_clientId };
+    for (const Rows::Row each : ended)
+        ids += each.text(u"id");
+    return ids;
 }
 
 // The database calls it void by itself: tell_clients. Who asks while a statement is under way gets what was known

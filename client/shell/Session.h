@@ -74,6 +74,8 @@ public:
     // This workstation, in tables keyed by it. Of several clients on computers of one name each has its own.
     const QString &clientId() const { return m_clientId; }
     const QString &computer() const { return m_computer; }
+    // It goes on with what others have left on this computer, too: this one, then those whose clients have ended.
+    QStringList workstations() const;
     static QString moduleCode() { return QStringLiteral("A"); } // mkbh
     QString title() const
     {

@@ -425,9 +425,13 @@ WorkSheetKind warnings(Session &session)
         .side =
             [](WorkSheet &sheet) {
                 return new SideList(sheet,
-                    { .rows = rowsOf(sheet.session(),
-                          u"select djbh, ywy, rq from SmartStockUpDownWarnMaster where clientid = :clientid "
-                          "order by djbh desc"_s),
+                    { .rows =
+                            [&session = sheet.session()](const Values &) {
+                                return session.database().run(
+                                    u"select djbh, ywy, rq from SmartStockUpDownWarnMaster "
+                                    "where clientid = any (string_to_array(:clients, ' ')) order by djbh desc"_s,
+                                    { { u"clients"_s, session.workstations().join(u' ') } });
+                            },
                         .layout = { KeptLayout::OwnColumns, u"SmartStockUpDownWarnMaster"_s },
                         .columns = { { .field = u"djbh"_s, .title = u"单据编号"_s, .width = 110 },
                             { .field = u"ywy"_s, .title = u"业务员"_s, .width = 70 },

@@ -94,8 +94,9 @@ void reportMovement(QWidget *at, Session &session, Movement &movement)
 Movement unansweredMovement(const Session &session, const QString &way)
 {
     const Rows rows = session.database().run(
-        u"select * from msfx_OtherBillTemp where clientid = :clientid and way = :way order by bill_code limit 1"_s,
-        { { u"clientid"_s, session.clientId() }, { u"way"_s, way } });
+        u"select * from msfx_OtherBillTemp where clientid = any (string_to_array(:clients, ' ')) and way = :way "
+        "order by bill_code limit 1"_s,
+        { { u"clients"_s, session.workstations().join(u' ') }, { u"way"_s, way } });
     const Rows::Row row = rows.first();
     return { way, row.text(u"zhy"), row.text(u"bill_Type"), row.text(u"msfx_TraceCode"), row.text(u"bill_code") };
 }

@@ -431,7 +431,44 @@ bool WorkSheet::takeAbandoned()
     return false;
 }
 
-// What a crash has left at this workstation is saved first, as closing would have done.
+// What a crash has left at this workstation, or clients that have ended on the same computer. A sheet that begins empty
+// saves it first, as closing would have done; another one goes on with it.
+void WorkSheet::takeUp(const QString &own)
+{
+    const QString key = m_kind.key.first(), part = m_kind.part;
+    const Rows found = m_session.database().run(
+        u"select distinct %1 from %2 where %1 = any (string_to_array(:places, ' '))"_s.arg(key, m_kind.table),
+        { { u"places"_s, m_session.workstations().join(part + u' ') + part } });
+    QStringList left;
+    for (const Rows::Row each : found)
+        left += each.text(key);
+    if (m_kind.opensEmpty) {
+        left.removeAll(own);
+        for (const QString &each : left + QStringList{ own }) {
+            m_key.set(key, each);
+            finishLeft();
+        }
+    } else if (m_key.set(key, own); !left.isEmpty() && !left.contains(own)) {
+        m_session.database().transaction([&] {
+            clear(); // a head without lines
+            for (const QString &table : tables())
+                m_session.database().run(u"update %1 set %2 = :own where %2 = :left"_s.arg(table, key),
+                    { { u"own"_s, own }, { u"left"_s, left.first() } });
+        });
+    }
+}
+
+void WorkSheet::finishLeft()
+{
+    try {
+        if (m_kind.closing == Closing::Saves)
+            m_session.database().callDeclared(m_kind.saves, known());
+    } catch (const Refused &refused) { // posted meanwhile, say
+        tellSoon(this, refused.text);
+    }
+    clear();
+}
+
 void WorkSheet::start()
 {
     for (const QString &column : m_kind.key)
@@ -440,15 +477,7 @@ void WorkSheet::start()
         const QString own = m_session.clientId() + m_kind.part;
         if (!hold(own)) // two clients on one computer would take each other's lines
             throw Refused(u"“%1”已在这台电脑的另一个客户端里打开，请先在那里关闭。"_s.arg(m_kind.title));
-        m_key.set(m_kind.key.first(), own);
-        try {
-            if (m_kind.closing == Closing::Saves)
-                m_session.database().callDeclared(m_kind.saves, known());
-        } catch (const Refused &refused) { // posted meanwhile, say
-            tellSoon(this, refused.text);
-        }
-        if (m_kind.opensEmpty)
-            clear();
+        takeUp(own);
     }
     if (m_kind.owner == Owner::Sheet && !takeAbandoned())
         drawKey();
@@ -496,9 +525,16 @@ void WorkSheet::open(const Values &key)
 void WorkSheet::clear()
 {
     m_emptyText.clear();
-    for (const QString &table : { m_kind.table, m_kind.headTable })
-        if (!table.isEmpty())
-            m_session.database().run(u"delete from %1 t%2"_s.arg(table, condition()), known());
+    for (const QString &table : tables())
+        m_session.database().run(u"delete from %1 t%2"_s.arg(table, condition()), known());
+}
+
+QStringList WorkSheet::tables() const
+{
+    QStringList all{ m_kind.table };
+    if (!m_kind.headTable.isEmpty())
+        all += m_kind.headTable;
+    return all + m_kind.beside;
 }
 
 void WorkSheet::emptyHead()

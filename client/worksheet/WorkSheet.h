@@ -60,6 +60,9 @@ private:
     void prepareGrid();
     bool hold(const QString &name);
     bool takeAbandoned();
+    void takeUp(const QString &own);
+    void finishLeft();
+    QStringList tables() const;
     void start();
     void finish();
     bool mayLose();

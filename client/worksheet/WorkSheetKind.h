@@ -82,6 +82,7 @@ struct WorkSheetKind
     QStringList key = { QStringLiteral("clientid") };
     QString part = {}; // goes behind the clientid where two windows of a workstation have a sheet each in one table
     QStringList lineKey = {}; // tells the lines apart where the table is a view
+    QStringList beside = {}; // other tables with rows of its key, which go with the lines
     std::function<QString()> drawKey = {}; // of a new sheet; else it is a GUID
     QString rows = {}; // when they show more than the table: a statement up to its conditions, with the table as t
     QString order = {};

@@ -428,21 +428,25 @@ private slots:
         QCOMPARE(one(u"select is_zx from jxddhz where djbh = :number"_s, lock), u"作废"_s);
     }
 
-    // A second client at the same workstation leaves the first one what is typed there, until that one is gone.
+    // What is typed in a second client on this computer is its own until that one is gone; then it is anybody's there.
     void twoClientsAtOnce()
     {
-        std::unique_ptr<Database> other = otherClient(u"hers"_s);
-        run(u"insert into dj_gzrec (gzid, clientid, djbhbs) values ('hers', :client, 'JHF110')"_s,
-            { { u"client"_s, session.clientId() } });
-        run(u"insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('hers', 'gzid', 'hers'), ('hers', 'guid', 'hers')"_s);
-        run(u"insert into tmp_dj_JHF110 (gzid, clientid, dj_sn) values ('hers', :client, 1)"_s,
-            { { u"client"_s, session.clientId() } });
-        KeyedDocument mine(session, u"110"_s);
-        QCOMPARE(mine.document.lines().count(), 0);
-        other.reset();
-        QTRY_COMPARE(one(u"select document_is_open('hers')"_s), u"false"_s);
+        QString left;
+        {
+            Database hers(shop.connection());
+            Session second(hers, ini);
+            {
+                KeyedDocument keyed(second, u"110"_s);
+                fill(keyed);
+                left = keyed.document.id();
+            } // she closes its tab
+            KeyedDocument mine(session, u"110"_s);
+            QCOMPARE(mine.document.lines().count(), 0);
+        }
+        QTRY_COMPARE(one(u"select document_is_open(:left)"_s, { { u"left"_s, left } }), u"false"_s);
         KeyedDocument next(session, u"110"_s);
-        QCOMPARE(next.document.lines().count(), 1);
+        QCOMPARE(next.document.id(), left);
+        QCOMPARE(next.document.lines().text(u"shl"), u"60"_s);
         next.document.discard();
     }
 

@@ -193,6 +193,12 @@ private slots:
             press(u"Alt+S"_s);
         }
         tally();
+        QVERIFY(!isTaken); // what her client has left when it ended holds nobody up
+        {
+            Database colleague(shop.shop.connection()); // her window is still open
+            QVERIFY(colleague.hold(u"tmp_jsmxk PC9"_s));
+            tally();
+        }
         QVERIFY(isTaken);
         const Answer next(u"结算单退出"_s, u"Alt+N"_s);
         press(u"Alt+S"_s);

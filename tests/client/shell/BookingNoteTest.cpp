@@ -19,7 +19,7 @@ class BookingNoteTest : public QObject
 private slots:
     void initTestCase() { qputenv("XDG_DATA_HOME", folder.path().toUtf8()); }
 
-    // The client does something with what it books, and dies.
+    // The second client of a computer does something with what it books, and dies. The next one is the first there.
     void died_data()
     {
         QTest::addColumn<QString>("work");
@@ -33,7 +33,8 @@ private slots:
         QFETCH(QString, work);
         QFETCH(QString, told);
         {
-            Database database(shop.connection());
+            Database before(shop.connection()), database(shop.connection());
+            const Session first(before, ini);
             Session session(database, ini);
             try {
                 bookNoted(session, u"预付款 9.90 元"_s, [&] { database.run(work); });

@@ -116,10 +116,23 @@ private slots:
         one->reload();
         QCOMPARE(one->lines().count(), 0);
 
-        Database second(sheets.shop.connection());
-        Session session(second, sheets.ini);
-        QVERIFY(session.clientId() != sheets.session.clientId());
-        QCOMPARE(WorkSheet(session, paySheet(u"2"_s)).lines().text(u"ZhyName"), QString()); // not the other's line
+        QString ended;
+        {
+            Database second(sheets.shop.connection());
+            Session session(second, sheets.ini);
+            ended = session.clientId();
+            QVERIFY(session.clientId() != sheets.session.clientId());
+            QCOMPARE(WorkSheet(session, paySheet(u"2"_s)).lines().text(u"ZhyName"), QString()); // not the other's line
+            WorkSheet hers(session, paySheet(u"5"_s));
+            hers.head().setText(u"Remark", u"她的"_s);
+            hers.lines().append();
+            hers.lines().set(u"ZhyName", u"林晓"_s);
+            hers.lines().post();
+            QCOMPARE(WorkSheet(sheets.session, paySheet(u"5"_s)).lines().textAt(0, u"ZhyName"), QString());
+        }
+        QTRY_VERIFY(sheets.session.workstations().contains(ended));
+        const std::unique_ptr<WorkSheet> left = sheets.open(u"pay"_s, u"5"_s);
+        QCOMPARE(left->lines().textAt(0, u"ZhyName") + left->head().text(u"Remark"), u"林晓她的"_s);
         one->close();
     }
 
