@@ -3,17 +3,21 @@
 #include "platform/widgets/Dialog.h"
 
 class QListWidget;
+class QListWidgetItem;
 
-// Lets the user tick several of the values that a field can have.
+enum class Ticked { Several, One };
+
+// Lets the user tick the values that a field can have.
 class TFrmInfo_FieldValueListView : public Dialog
 {
 public:
-    TFrmInfo_FieldValueListView(QWidget *at, const QStringList &values, const QStringList &ticked);
+    TFrmInfo_FieldValueListView(QWidget *at, const QStringList &values, const QStringList &ticked, Ticked most);
 
     QStringList ticked() const;
 
 private:
     void tickAll(Qt::CheckState state);
+    void tickOnly(const QListWidgetItem *chosen);
 
     QListWidget *m_values;
 };
@@ -22,4 +26,4 @@ class Session;
 
 // The same for a column of the registry; nothing when the user leaves.
 std::optional<QStringList> chosenFieldValues(
-    QWidget *at, Session &session, const QString &field, const QStringList &ticked);
+    QWidget *at, Session &session, const QString &field, const QStringList &ticked, Ticked most = Ticked::Several);

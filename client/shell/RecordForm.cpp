@@ -68,7 +68,12 @@ FieldForm *makeRecordForm(Session &session, const QString &table, const QStringL
         }
         if (auto *const list = dynamic_cast<ListField *>(field))
             list->valuesWanted = [&session, list] {
-                return chosenFieldValues(list, session, list->name(), list->values()).value_or(QStringList());
+                std::optional<QStringList> chosen = chosenFieldValues(list, session, list->name(), list->values());
+                const QStringList offered = fieldValues(session, list->name());
+                for (const QString &value : list->values())
+                    if (chosen && !offered.contains(value)) // it couldn't be ticked
+                        chosen->append(value);
+                return chosen;
             };
         if (field->name().compare(u"cpbs", Qt::CaseInsensitive) == 0)
             field->widget()->setAttribute(Qt::WA_InputMethodEnabled, false); // a scanner types it

@@ -388,14 +388,6 @@ void ListField::setReadOnly(bool readOnly)
     setFocusPolicy(policyOf(readOnly));
 }
 
-void ListField::add(const QStringList &values)
-{
-    for (const QString &value : values)
-        if (!value.trimmed().isEmpty() && !this->values().contains(value.trimmed()))
-            addItem(value.trimmed());
-    edited();
-}
-
 void ListField::removeSelected()
 {
     if (m_isReadOnly || selectedItems().isEmpty())
@@ -406,16 +398,22 @@ void ListField::removeSelected()
     edited();
 }
 
-void ListField::addWanted()
+void ListField::choose()
 {
-    guarded(this, [this] { add(valuesWanted()); });
+    guarded(this, [this] {
+        const std::optional<QStringList> chosen = valuesWanted();
+        if (!chosen)
+            return;
+        show(chosen->join(u'&'));
+        edited();
+    });
 }
 
 void ListField::contextMenuEvent(QContextMenuEvent *event)
 {
     QMenu menu(this);
     if (valuesWanted)
-        menu.addAction(u"添加"_s, QKeySequence(Qt::Key_Insert), this, [this] { addWanted(); })->setEnabled(mayAdd());
+        menu.addAction(u"添加"_s, QKeySequence(Qt::Key_Insert), this, [this] { choose(); })->setEnabled(mayAdd());
     menu.addAction(u"删除"_s, QKeySequence::Delete, this, [this] { removeSelected(); })
         ->setEnabled(!m_isReadOnly && !selectedItems().isEmpty());
     const Kept kept(this); // events go on
@@ -427,7 +425,7 @@ void ListField::keyPressEvent(QKeyEvent *event)
     if (event->key() == Qt::Key_Delete)
         removeSelected();
     else if (event->key() == Qt::Key_Insert && mayAdd())
-        addWanted();
+        choose();
     else
         QListWidget::keyPressEvent(event);
 }

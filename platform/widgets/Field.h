@@ -255,8 +255,8 @@ public:
     bool isReadOnly() const override { return m_isReadOnly; }
 
     QStringList values() const;
-    void add(const QStringList &values); // those that aren't there yet
-    std::function<QStringList()> valuesWanted; // lets the user choose values to add; without it there is no 添加
+    // Lets the user choose what it holds from now on; nothing when she leaves. Without it there is no 添加.
+    std::function<std::optional<QStringList>()> valuesWanted;
 
 protected:
     void show(const QString &text) override;
@@ -266,7 +266,7 @@ protected:
 
 private:
     bool mayAdd() const { return valuesWanted && !m_isReadOnly; }
-    void addWanted();
+    void choose();
     void removeSelected();
     bool m_isReadOnly = false;
 };

@@ -12,11 +12,11 @@ void addFieldValues()
 {
     addDocumentCommand(u"getfieldvalues"_s, [](OpenDocument &document, Clerk &clerk, const QString &box) {
         const QStringList ticked = document.text(box).split(u'&', Qt::SkipEmptyParts);
-        const std::optional<QStringList> chosen = chosenFieldValues(clerk.window(), document.session(), box, ticked);
+        const bool isDrug = document.head().has(u"spmch"); // by it is judged who may deal in the drug
+        const std::optional<QStringList> chosen = chosenFieldValues(
+            clerk.window(), document.session(), box, ticked, isDrug ? Ticked::One : Ticked::Several);
         if (!chosen)
             return;
-        if (chosen->size() > 1 && document.head().has(u"spmch")) // by it is judged who may deal in the drug
-            throw Refused(u"一种药品只能选一个"_s + document.definition().head(box).text(u"fieldtitle"));
         document.head().set(box, chosen->join(u'&'));
         dropOwnSignatures(document);
     });

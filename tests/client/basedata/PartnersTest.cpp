@@ -47,6 +47,9 @@ private slots:
                 press(u"Alt+A"_s);
             }
             chooseScope();
+            chooseScope(); // takes the tick away
+            QCOMPARE(dialog().form().field(u"businessscope")->text(), QString());
+            chooseScope();
             dialog().row().set(u"danwbh", u"01010001"_s);
             {
                 const Answer used(u"编号 01010001 已被使用"_s);
