@@ -122,8 +122,17 @@ void matchPrice(Dataset &row, const QString &changed)
         set(u"hshsj", withTax(row.number(u"shj"), rate));
 }
 
+// A price that nobody has filled in stands as 0 in an approval, in the article that is copied, or in this one.
+static void emptyUnfilled(TPublicInfoGridAdd &dialog)
+{
+    for (const Field *const field : dialog.form().required())
+        if (dynamic_cast<const NumberField *>(field) && dialog.row().number(field->name()) == 0)
+            dialog.row().set(field->name(), QVariant());
+}
+
 void prepareGoodsEntry(TPublicInfoGridAdd &dialog)
 {
+    emptyUnfilled(dialog);
     FieldGroup &fields = dialog.form().fields();
     Field *const name = fields.field(u"spmch"), *const commonName = fields.field(u"suming");
     if (name && commonName)

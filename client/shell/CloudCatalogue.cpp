@@ -124,6 +124,8 @@ void takeFromCloud(
     Values filled, replaced;
     for (const Values::Value &each : record) {
         const QString before = row.text(each.name), now = each.value.toString();
+        if (before.isEmpty() && isSame(u"0"_s, now)) // a price that the catalogue doesn't know
+            continue;
         if (!row.has(each.name) || except.contains(each.name, Qt::CaseInsensitive) || isSame(before, now)
             || now.isEmpty() || each.name.compare(u"zjm", Qt::CaseInsensitive) == 0)
             continue;

@@ -445,11 +445,16 @@ void FieldForm::reveal(Field &field)
     }
 }
 
+QList<Field *> FieldForm::required() const
+{
+    QList<Field *> required = m_fields->fields();
+    required.removeIf([](const Field *field) { return !field->widget()->property("required").toBool(); });
+    return required;
+}
+
 QList<Field *> FieldForm::missing() const
 {
-    QList<Field *> missing;
-    for (Field *const field : m_fields->fields())
-        if (field->widget()->property("required").toBool() && field->text().isEmpty())
-            missing += field;
+    QList<Field *> missing = required();
+    missing.removeIf([](const Field *field) { return !field->text().isEmpty(); });
     return missing;
 }

@@ -40,8 +40,8 @@ public:
 
     FieldGroup &fields() { return *m_fields; }
     Field *field(QStringView name) const { return m_fields->field(name); }
-    // Required fields without a text.
-    QList<Field *> missing() const;
+    QList<Field *> required() const;
+    QList<Field *> missing() const; // those of them without a text
 
 private:
     void reveal(Field &field);

@@ -22,6 +22,7 @@ FieldForm *makeForm(const SimpleTable &table, const Dataset &rows)
         fields += { .name = column.name,
             .caption = column.caption,
             .kind = isNumber ? FieldSpec::Number : FieldSpec::Text,
+            .required = column.isRequired,
             .readOnly = column.name.compare(table.keyColumn(), Qt::CaseInsensitive) == 0 };
     }
     return new FieldForm(fields, FieldForm::Dialog);

@@ -31,14 +31,17 @@ SimpleTable::SimpleTable(Session &session, const QString &name)
 
     // A column that means something else in this table has a caption of its own.
     const Rows columns = session.database().run(uR"(
-        select z.fdname, gridwidth, coalesce(own.chnname, shared.chnname) as caption
+        select z.fdname, gridwidth, coalesce(own.chnname, shared.chnname) as caption,
+               (select s.ColumnRequired from S_TableFieldDisplayStyle s
+                where lower(s.TableName) = lower(:table) and lower(s.FieldName) = lower(z.fdname)) as required
         from zilfld z join fldlist shared on shared.fdname = z.fdname
         left join fldlist own on own.fdname = z.tbname || '.' || z.fdname
         where lower(tbname) = lower(:table) order by disporder)"_s,
         table);
     for (const Rows::Row column : columns) {
         const int width = column.integer(u"gridwidth");
-        m_columns += { column.text(u"fdname"), column.text(u"caption"), width > 0 ? width : 100 };
+        m_columns
+            += { column.text(u"fdname"), column.text(u"caption"), width > 0 ? width : 100, column.isYes(u"required") };
     }
 }
 
@@ -99,6 +102,9 @@ void SimpleTable::checkTyped(Dataset &rows) const
             throw empty;
         if (rows.has(m_nameColumn) && rows.text(m_nameColumn).isEmpty()) // lists elsewhere would offer an empty line
             throw Refused(u"名称不能为空"_s);
+        for (const Column &column : m_columns)
+            if (column.isRequired && rows.text(column.name).isEmpty())
+                throw Refused(column.caption + u":不允许为空！"_s);
         rows.set(m_code, rows.text(m_code).toUpper());
         *change = (rows.state() == Dataset::State::Insert ? u"增加: "_s : u"修改: "_s) + rows.text(m_code) + u' '
             + rows.text(m_nameColumn) + u' ' + changeNote(m_session, m_name, rows.changes());

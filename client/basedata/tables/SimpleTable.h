@@ -15,6 +15,7 @@ public:
         QString name;
         QString caption;
         int width;
+        bool isRequired;
     };
 
     SimpleTable(Session &session, const QString &name); // refuses when it isn't registered

@@ -53,7 +53,7 @@ void TInfo_BaseData_Frm::fillGrid()
     m_grid->setColumns(columns);
     m_grid->setMayAppend(true);
     m_grid->setFooter(false); // the rows are counted below
-    m_grid->setEmptyText(u"没有记录，可以点“增加”建立"_s);
+    m_grid->setEmptyText(u"这里没有记录，可以点“增加”建立"_s);
     m_grid->setDataset(&m_rows);
     m_grid->onDoubleClick = [this](const QString &) {
         enterQuickly();

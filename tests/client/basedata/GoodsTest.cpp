@@ -277,9 +277,9 @@ private slots:
     void anAgreedApprovalMakesOneGoods()
     {
         shop.database().run(uR"(
-            insert into GSP_ShouYingYaoPin_Info (djbh, rq, spmch, shpgg, dw, shengccj, chflx, businessscope, hshjj, lshj, GSP_Agree_QS)
-            values ('GAD1', '2026-12-01', '清咽滴丸', '24丸', '瓶', '松汀医药', '甲类OTC', '中成药', 9, 15, '是'),
-                   ('GAD2', '2026-12-02', '没有同意', '', '', '', '', '', 1, 2, ''))"_s);
+            insert into GSP_ShouYingYaoPin_Info (djbh, rq, spmch, shpgg, dw, shengccj, chflx, businessscope, shlv, hshjj, lshj, GSP_Agree_QS)
+            values ('GAD1', '2026-12-01', '清咽滴丸', '24丸', '瓶', '松汀医药', '甲类OTC', '中成药', 0, 9, 15, '是'),
+                   ('GAD2', '2026-12-02', '没有同意', '', '', '', '', '', 13, 1, 2, ''))"_s);
         const auto list = openAt(u"02010001"_s);
         for (const bool isStored : { false, true }) {
             const Answer approvals(u"首营药品审批表"_s, [] {
@@ -297,6 +297,39 @@ private slots:
             u"0201 qydw 是 感冒用药 9"_s);
         const Answer none(u"首营药品审批表"_s, u"Esc"_s);
         press(u"F6"_s);
+    }
+
+    // However the entry was begun; a 0 that somebody types is a price.
+    void aPriceThatNobodyHasFilledIn()
+    {
+        shop.database().runScript(R"(
+            update spkfk set lshj = 0, hshjj = 0 where spbh = '01020003';
+            insert into GSP_ShouYingYaoPin_Info (djbh, spmch, shpgg, dw, shengccj, chflx, businessscope, shlv, hshjj, GSP_Agree_QS)
+            values ('GAD3', '润喉片', '24片', '盒', '松汀医药', '甲类OTC', '中成药', 13, 0, '是'))");
+        std::unique_ptr<TPublicInfo> list;
+        for (const std::function<void()> &begin :
+            std::initializer_list<std::function<void()>>{ [&] { choose(*list, u"复制商品建档"_s); },
+                [&] {
+                    const Answer approvals(u"首营药品审批表"_s);
+                    press(u"F6"_s);
+                },
+                [&] { press(u"Alt+E"_s); } }) {
+            list = openAt(u"01020003"_s);
+            {
+                const Answer entry(u"信息快速录入维护"_s, [] {
+                    for (const auto &[missing, typed] :
+                        { std::pair(u"零售价"_s, u"12.5"_s), std::pair(u"含税进价"_s, u"0"_s) }) {
+                        const Answer told(missing + u":不允许为空！"_s);
+                        press(u"Ctrl+S"_s);
+                        type(typed);
+                    }
+                    press(u"Ctrl+S"_s);
+                });
+                begin();
+            }
+            QCOMPARE(list->rows().number(u"lshj"), 12.5);
+            QCOMPARE(list->rows().text(u"hshjj"), u"0"_s);
+        }
     }
 
     void aCopyHasNumbersOfItsOwn()

@@ -330,10 +330,12 @@ private slots:
             const Answer scopes(u"字段值列表"_s, [] {
                 const auto *const list = QApplication::activeModalWidget()->findChild<QListWidget *>();
                 QTRY_COMPARE(list->currentItem()->text(), u"化学药"_s); // what opens the list is looked for there
-                press(u"Escape"_s);
+                press(u"Space, Home, Space, Return"_s);
             });
             type(u"化"_s);
         }
+        const QString scope = form.document().text(u"businessscope"_s); // a drug has only one, the last that was ticked
+        QVERIFY2(!scope.isEmpty() && !scope.contains(u'&') && scope != u"化学药", qPrintable(scope));
         form.findChild<QWidget *>(u"dwmch"_s)->setFocus();
         press(u"Ctrl+A"_s);
         type(u"hd3"_s);
@@ -384,7 +386,14 @@ private slots:
         goods->show();
         QVERIFY(QTest::qWaitForWindowActive(goods.get()));
         const Answer agreed(u"首营药品审批表"_s);
-        const Answer entry(u"信息快速录入维护"_s, u"Ctrl+S"_s);
+        const Answer entry(u"信息快速录入维护"_s, [] { // none of them has said what it costs
+            for (const QString &price : { u"零售价"_s, u"含税进价"_s }) {
+                const Answer missing(price + u":不允许为空！"_s);
+                press(u"Ctrl+S"_s);
+                type(u"12.5"_s);
+            }
+            press(u"Ctrl+S"_s);
+        });
         press(u"F6"_s);
         QCOMPARE(run(u"select count(*) as made from spkfk where spmch = '清咽滴丸' and isno_ShouYing = '是'"_s)
                      .first()

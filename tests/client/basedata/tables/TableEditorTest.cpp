@@ -78,8 +78,8 @@ private slots:
         QCOMPARE(value(u"select string_agg(iskzf, '' order by jsfsbh) from zhbuzl"_s), before);
     }
 
-    // Or else it would be an empty line wherever one is chosen.
-    void everyRowHasAName()
+    // Without a name it would be an empty line wherever one is chosen.
+    void whatEveryRowNeeds()
     {
         const SimpleTable books(session, u"zhbuzl"_s);
         Dataset rows(shop.database());
@@ -89,6 +89,8 @@ private slots:
         rows.enter(u"iskzf", u"是"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, rows.post());
         rows.enter(u"jsfsmch", u"消费券"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, rows.post()); // whether money is booked on it
+        rows.enter(u"isnode", u"是"_s);
         rows.post();
     }
 
