@@ -240,8 +240,11 @@ select refused(format('select save(%L, %L, %L)', '323', jsonb_build_object('hw',
 select after('loss, surplus, count');
 select expect('in the hall', (select hwshl || ' ' || hwje from hwsp where spid = :'goods' and hw = :'hall'),
               '30.00 300.00');
-select jsonb_build_object('spid', :'goods', 'shl', 30, 'ychbdj', 10, 'nchbdj', 8, 'je', 60, 'hw',
+-- The difference comes of rounded prices; the new price holds.
+select jsonb_build_object('spid', :'goods', 'shl', 30, 'ychbdj', 10, 'nchbdj', 8, 'je', 59.96, 'hw',
                           :'hall') as valued \gset
+select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'),
+                      jsonb_build_array(:'valued'::jsonb || jsonb_build_object('nchbdj', 10))), '1', '成本价相同');
 select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'),
                       jsonb_build_array(:'valued'::jsonb, :'valued'::jsonb)), '1', '多行');
 select save('330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb));

@@ -38,6 +38,9 @@ begin
         end if;
         if rule.movement = 'cost' then
             perform check_costs(lines);
+            if not exists (select from unnest(lines) l where l.nchbdj <> l.ychbdj) then
+                perform refuse(1, '新成本价和原成本价相同，请先填写新成本价');
+            end if;
         elsif rule.movement = 'price' and not exists (select from unnest(lines) l where l.nhshj <> l.yhshj) then
             perform refuse(1, '新价和原价相同，请先填写新价');
         end if;

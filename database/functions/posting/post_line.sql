@@ -62,9 +62,13 @@ begin
         margin := amount - cost;
         line.dbje := amount;
     when 'cost' then
-        select * into entry from move_stock(number, line.dj_sn, line.spid, place, chkje => amount, GuidPiCi => batch,
+        if not reversal and line.nchbdj <> line.ychbdj then      -- all that is there is worth the new price
+            line.je := (select p.hwje from hwsp p where p.hw = place and p.spid = line.spid)
+                - round(line.shl * line.nchbdj, 2);
+        end if;
+        select * into entry from move_stock(number, line.dj_sn, line.spid, place, chkje => line.je, GuidPiCi => batch,
                                             about => about);
-        update Store_pihao_pici b set gebjj = greatest(b.gebjj - round(amount / nullif(line.shl, 0), 5), 0)
+        update Store_pihao_pici b set gebjj = greatest(b.gebjj - round(line.je / nullif(line.shl, 0), 5), 0)
         where b.hw = place and b.spid = line.spid and b.shl > 0;
         margin := -entry.cost;
     when 'price' then

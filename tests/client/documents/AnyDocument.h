@@ -134,8 +134,9 @@ private:
             if (column.text(u"canedit") == u"Y" && isEmpty && !isNeither)
                 keyed.typeCell(name, hook.isEmpty() || hook.startsWith(u"get") ? sample(column) : QString());
         }
-        if (lines.has(u"nhshj"))
-            keyed.typeCell(u"nhshj"_s, QString::number(lines.number(u"yhshj") + 1));
+        for (const auto &[now, before] : { std::pair(u"nhshj"_s, u"yhshj"_s), std::pair(u"nchbdj"_s, u"ychbdj"_s) })
+            if (lines.has(now))
+                keyed.typeCell(now, QString::number(lines.number(before) + 1));
         lines.post();
     }
 
