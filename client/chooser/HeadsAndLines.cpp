@@ -475,6 +475,8 @@ void HeadsAndLines::remove()
             gone += (head.value(m_kind.key).toString().trimmed() + u' ' + goodsOf(known)).trimmed();
             for (const QString &statement : removal.statements)
                 rowsOf(m_session, statement)(known);
+            if (removal.also)
+                removal.also(head);
         }
     });
     read();

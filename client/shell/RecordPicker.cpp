@@ -24,11 +24,11 @@ QString listOf(const Dataset &rows)
     return {};
 }
 
-// What isn't shown isn't searched either, but for the mnemonic code that people type.
+// Those that the rows have. What isn't shown isn't searched either, but for the mnemonic code that people type.
 QList<GridColumn> searchedColumns(Session &session, const Dataset &rows, const KeptLayout &layout)
 {
     QList<GridColumn> columns = layoutColumns(session, layout, &rows);
-    columns.removeIf([](const GridColumn &column) { return !column.visible; });
+    columns.removeIf([&rows](const GridColumn &column) { return !column.visible || !rows.has(column.field); });
     const bool showsMnemonic = std::any_of(columns.cbegin(), columns.cend(),
         [](const GridColumn &column) { return column.field.compare(u"zjm", Qt::CaseInsensitive) == 0; });
     if (rows.has(u"zjm") && !showsMnemonic)

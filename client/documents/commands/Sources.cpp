@@ -72,15 +72,24 @@ ChooserKind::Removal removalOfSource(Session &session)
 
 ChooserKind listOf(OpenDocument &document, const SourceScheme &scheme, const QString &code)
 {
+    static const QString deletion = u"delete_sql"_s;
     ChooserKind kind{ .name = u"Tdj_tiqu_frm"_s,
         .title = scheme.text(u"fangamch"),
         .heads = rowsFor(document, scheme.text(u"sql_text")),
-        .headLayout = { KeptLayout::OwnColumns, u"dj_tiqu_hz_"_s + code, {}, { u"dwbh"_s, u"hw"_s } },
+        .headLayout = { KeptLayout::OwnColumns, u"dj_tiqu_hz_"_s + code, {}, { u"dwbh"_s, u"hw"_s, deletion } },
         .none = u"没有单子可以选择！"_s };
-    if (const QString statements = scheme.text(u"delete_sql"); !statements.isEmpty()) {
-        kind.removal = removalOfSource(document.session());
-        kind.removal.statements = statements.split(u"->>"_s, Qt::SkipEmptyParts);
-    }
+    if (scheme.text(deletion).isEmpty() && !scheme.text(u"sql_text").contains(deletion))
+        return kind;
+    kind.removal = removalOfSource(document.session());
+    kind.removal.statements.clear();
+    kind.removal.also = [&document, usual = scheme.text(deletion)](const Values &head) {
+        const QString own = head.value(deletion).toString(); // a list may say it for each of its documents
+        const QStringList statements = (own.isEmpty() ? usual : own).split(u"->>"_s, Qt::SkipEmptyParts);
+        if (statements.isEmpty())
+            throw Refused(u"删除sql语句不能为空!"_s);
+        for (const QString &statement : statements)
+            rowsFor(document, statement)(head);
+    };
     return kind;
 }
 

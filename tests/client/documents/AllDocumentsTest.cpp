@@ -162,6 +162,35 @@ private slots:
         QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join(u'\n')));
     }
 
+    // A list that the shop has made for itself says how its documents are deleted: for all of them, or each for itself.
+    void deletedAsTheListSays()
+    {
+        struct Remover : TestClerk
+        {
+            bool choose(const ChooserKind &kind) override
+            {
+                for (const Rows heads = kind.heads({}); const Rows::Row head : heads)
+                    kind.removal.also(head.values());
+                return true;
+            }
+        };
+        shop.database().runScript(R"(
+            create table gone (how text);
+            insert into djselefa (fangabh, fangamch, sql_text, delete_sql) values
+                ('OWN', '自建', 'select ''D1'' as djbh', 'insert into gone values ( :djbh )->>insert into gone values ( :djbs || :djlx )'),
+                ('EACH', '自建', 'select ''D2'' as djbh, ''insert into gone values ( :djbh || :djlx )'' as delete_sql', '');)");
+        const Definition definition(session, u"220"_s);
+        OpenDocument document(session, definition);
+        document.beginFirst();
+        Remover clerk;
+        runDocumentCommand(u"dj_tiqu_OWN"_s, document, clerk);
+        runDocumentCommand(u"ftph_EACH"_s, document, clerk);
+        document.discard();
+        QCOMPARE(run(u"select string_agg(how, ' ' order by how) as how from gone"_s).first().text(u"how"),
+            u"D1 D2220 XSA220"_s);
+        run(u"delete from djselefa where fangamch = '自建'"_s);
+    }
+
     // Whatever takes the place of a document that is being changed has nothing of it: neither its number nor its
     // papers. Somebody else can change it at once.
     void anotherInItsPlace_data()
