@@ -18,7 +18,7 @@ void requireRegistered(Session &session, const QString &table)
             throw Refused(u"表S_TableList里的%1字段为空,请检查"_s.arg(what));
 }
 
-LineTable lineTable(Session &session, const QString &name)
+LineTable lineTable(Session &session, const QString &name, const std::function<void(Dataset &line)> &onNewLine)
 {
     requireRegistered(session, name);
     return std::make_shared<MasterTable>(session,
@@ -26,7 +26,7 @@ LineTable lineTable(Session &session, const QString &name)
             .first = MasterListKind::First::All,
             .codes = MasterListKind::Codes::Shared,
             .deletion = MasterListKind::Deletion::Remove,
-            .entersSeveral = false });
+            .onNewRow = onNewLine });
 }
 
 bool editLine(QWidget *at, Session &session, MasterTable &table, const Dataset &line)

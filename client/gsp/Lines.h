@@ -10,7 +10,7 @@ class QWidget;
 // Lines of a quality record or of the sheet that becomes one. What people enter into them stands in the registry.
 // A table that isn't complete there is refused.
 using LineTable = std::shared_ptr<MasterTable>;
-LineTable lineTable(Session &session, const QString &name);
+LineTable lineTable(Session &session, const QString &name, const std::function<void(Dataset &line)> &onNewLine = {});
 void requireRegistered(Session &session, const QString &table);
 
 // The line in its dialog. False when the user leaves.

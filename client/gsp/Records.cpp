@@ -200,15 +200,17 @@ QWidget *stockRecords(Session &session, const QString &name)
 
 // --- temperature and humidity ---
 
-// One reading after the other, of today and by whoever is logged in.
-static void addReading(HeadsAndLines &window, MasterTable &table)
+// Of today, by whoever is logged in.
+static void beginReading(const Session &session, Dataset &reading)
 {
-    const QDateTime now = window.session().now();
-    const QString id = enterRecord(&window, window.session(), table,
-        { .place = table.caption(), .fill = [&](Dataset &row) {
-             row.set({ { u"rq"_s, now.toString(u"yyyy-MM-dd"_s) }, { u"CheckTime"_s, now.toString(u"HH:mm"_s) },
-                 { u"JiLuRen"_s, window.session().user().name } });
-         } });
+    const QDateTime now = session.now();
+    reading.set({ { u"rq"_s, now.toString(u"yyyy-MM-dd"_s) }, { u"CheckTime"_s, now.toString(u"HH:mm"_s) },
+        { u"JiLuRen"_s, session.user().name } });
+}
+
+static void addReadings(HeadsAndLines &window, MasterTable &table)
+{
+    const QString id = enterRecord(&window, window.session(), table, { .place = table.caption() });
     if (id.isEmpty())
         return;
     const Rows reading = window.session().database().run(
@@ -236,7 +238,7 @@ static void removeReading(HeadsAndLines &window, const MasterTable &table)
 
 QWidget *climateRecords(Session &session, const QString &name)
 {
-    const LineTable table = lineTable(session, name);
+    const LineTable table = lineTable(session, name, [&session](Dataset &reading) { beginReading(session, reading); });
     const QString day = table->codeColumn();
     ChooserKind kind = listOf(session, table, name);
     kind.name = u"TFrmGSP_kfwsd_Record"_s;
@@ -255,7 +257,7 @@ QWidget *climateRecords(Session &session, const QString &name)
     kind.commands = [table](HeadsAndLines &window) {
         QList<Command> commands = usualCommands(window, table);
         commands.prepend(
-            { .caption = u"增加(&A)"_s, .work = [&window, table] { addReading(window, *table); }, .isMain = true });
+            { .caption = u"增加(&A)"_s, .work = [&window, table] { addReadings(window, *table); }, .isMain = true });
         for (Command &command : commands)
             if (command.name == u"remove") {
                 command.name.clear();

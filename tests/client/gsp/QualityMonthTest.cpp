@@ -87,17 +87,26 @@ private slots:
             press(u"Tab"_s);
             type(u"55"_s);
             picture(QApplication::activeModalWidget(), u"reading"_s);
+            press(u"Alt+A"_s); // and the next one
+            type(u"冷藏柜"_s);
+            press(u"Tab, Tab, Tab"_s);
+            type(u"5"_s);
+            press(u"Tab"_s);
+            type(u"60"_s);
             press(u"Ctrl+S"_s);
         });
         press(u"Alt+A"_s);
-        QCOMPARE(value(u"select rq || ShbName || WenDu from GSP_kfwsd"_s), shop.session.today() + u"阴凉柜18"_s);
-        QCOMPARE(records->lines().dataset()->count(), 1);
+        QCOMPARE(
+            value(u"select string_agg(rq || ShbName || WenDu || JiLuRen, ' ' order by WenDu desc) from GSP_kfwsd"_s),
+            u"%1阴凉柜18陆子安 %1冷藏柜5陆子安"_s.arg(shop.session.today()));
+        QCOMPARE(records->lines().dataset()->count(), 2);
+        QVERIFY(records->lines().dataset()->locate({ { u"ShbName"_s, u"阴凉柜"_s } }));
         picture(records.get(), u"climate"_s);
 
         const Answer sure(u"确定要删除:阴凉柜"_s, u"Tab, Return"_s);
         const Answer done(u"删除成功"_s);
         press(u"Alt+D"_s);
-        QCOMPARE(records->lines().dataset()->count(), 0);
+        QCOMPARE(records->lines().dataset()->count(), 1);
         QVERIFY(lastLogged().contains(u"18℃ 55%"_s)); // an inspector asks what it was
     }
 
