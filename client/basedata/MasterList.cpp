@@ -105,7 +105,7 @@ void TPublicInfo::addCommands()
         all += { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, keptLayout()); } };
     all += { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true };
     setCommands(all);
-    m_grid->setEmptyText(u"没有记录，可以点“%1”建立"_s.arg(captionOf(m_table.kind().adds).text));
+    m_grid->setEmptyText(u"这里没有记录，可以点“%1”建立"_s.arg(captionOf(m_table.kind().adds).text));
     if (m_table.hasClasses())
         commands().action(u"add")->setToolTip(u"请先选择左边分类再增加资料"_s);
     commands().setUsable(u"save", false);
@@ -367,5 +367,9 @@ void TPublicInfo::remove()
         return;
     m_table.remove(m_rows, lost);
     m_rows.refresh();
+    if (m_rows.isEmpty() && m_shownClass.isEmpty()) { // it was found, or had just been entered: there are others
+        m_wanted->clear();
+        find({}, foundWhileTyping);
+    }
     tell(this, u"删除成功!"_s, Sign::Info);
 }

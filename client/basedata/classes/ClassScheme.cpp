@@ -211,13 +211,27 @@ void ClassScheme::save(const QString &name, const QString &rule, const QList<Cla
     const QString shownName = m_name, shownRule = m_rule;
     change([&] {
         readHead(); // as colleagues have left it
+        const QString now = joined(shownRule, rule, m_rule);
+        refuseFewerLevels(int(now.count(u',')) + 1);
         m_session.database().run(
             u"update S_Info_Flfahz set FlfaName = :name, FlfaRule = :rule where FlfaCode = :scheme"_s,
-            { { u"scheme"_s, m_code }, { u"name"_s, joined(shownName, name, m_name) },
-                { u"rule"_s, joined(shownRule, rule, m_rule) } });
+            { { u"scheme"_s, m_code }, { u"name"_s, joined(shownName, name, m_name) }, { u"rule"_s, now } });
         storeOrder(places);
     });
     readHead();
+}
+
+void ClassScheme::refuseFewerLevels(int levels) const
+{
+    if (levels >= m_levels.size())
+        return;
+    const int used = m_session.database()
+                         .run(u"select max(NodeLevel) + 1 as levels from S_Info_Flfamx where FlfaCode = :scheme"_s,
+                             { { u"scheme"_s, m_code } })
+                         .first()
+                         .integer(u"levels");
+    if (levels < used)
+        throw Refused(u"已有第%1级的分类，分级规则不能少于%1级"_s.arg(used));
 }
 
 // Goods carry the names of their classes, from the top down.

@@ -42,6 +42,7 @@ private:
     void storeOrder(const QList<ClassPlace> &places) const;
     void refuseUsedCode(const QString &code, const QString &ownId) const;
     void refuseClassesInUse(const QString &id) const;
+    void refuseFewerLevels(int levels) const; // than there are classes on
     void renameOnGoods() const;
 
     Session &m_session;

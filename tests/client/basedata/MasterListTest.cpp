@@ -80,6 +80,7 @@ private slots:
         }
         QCOMPARE(value(u"select FridgeCode || FridgeName || beactive from Info_Fridge where FridgeCode like 'DEL%'"_s),
             u"DEL0000000001医用冷藏柜(删)清"_s);
+        QCOMPARE(list->rows().text(u"FridgeCode"), u"LC002"_s); // there is still the other
     }
 
     void aGapInTheRegistryIsNamed_data()

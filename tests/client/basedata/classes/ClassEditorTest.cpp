@@ -126,6 +126,7 @@ private slots:
         }
         changeRule(u"2,2,x"_s, u"分类规则填写错误"_s);
         changeRule(u"20230101"_s, u"分类规则填写错误"_s); // scanned
+        changeRule(u"2"_s, u"分级规则不能少于2级"_s); // there are classes on the second
         changeRule(u"2,2,3"_s, u"修改后保存分类名称成功!"_s);
         picture(editor.get(), u"classes-rule"_s);
         select(*editor, u"0101:药品生产企业"_s);
