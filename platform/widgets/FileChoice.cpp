@@ -4,6 +4,8 @@
 #include "platform/widgets/Message.h"
 
 #include <QFileDialog>
+#include <QLineEdit>
+#include <QListView>
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
@@ -52,6 +54,20 @@ QString readable(const QString &file)
 // Those of desktops can also delete, rename and move.
 constexpr QFileDialog::Options onlyChooses = QFileDialog::ReadOnly | QFileDialog::DontUseNativeDialog;
 
+// The list marks what begins like the typed name, and would be asked first.
+void takeTyped(QFileDialog &dialog)
+{
+    auto *const list = dialog.findChild<QListView *>(u"listView"_s);
+    QObject::connect(dialog.findChild<QLineEdit *>(u"fileNameEdit"_s), &QLineEdit::textEdited, list,
+        [list] { list->clearSelection(); });
+}
+
+QString chosenIn(QFileDialog &dialog)
+{
+    takeTyped(dialog);
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
 } // namespace
 
 QString askFileToOpen(QWidget *at, const QString &title, const QString &filters)
@@ -61,13 +77,18 @@ QString askFileToOpen(QWidget *at, const QString &title, const QString &filters)
 
 QString askFileIn(QWidget *at, const QString &title, const QString &folder, const QString &filter)
 {
-    return QFileDialog::getOpenFileName(at, title, folder, filter, nullptr, onlyChooses);
+    QFileDialog dialog(at, title, folder, filter);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setOptions(onlyChooses);
+    return chosenIn(dialog);
 }
 
 QString askFolder(QWidget *at, const QString &title, const QString &first)
 {
-    const QString from = first.isEmpty() ? lastFolder() : first;
-    return QFileDialog::getExistingDirectory(at, title, from, onlyChooses | QFileDialog::ShowDirsOnly);
+    QFileDialog dialog(at, title, first.isEmpty() ? lastFolder() : first);
+    dialog.setFileMode(QFileDialog::Directory);
+    dialog.setOptions(onlyChooses | QFileDialog::ShowDirsOnly);
+    return chosenIn(dialog);
 }
 
 QString askFileToSave(QWidget *at, const QString &title, const QString &name, const QString &filters, QString *chosen)
@@ -75,6 +96,7 @@ QString askFileToSave(QWidget *at, const QString &title, const QString &name, co
     QFileDialog dialog(at, title, lastFolder(), filters);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOptions(onlyChooses | QFileDialog::DontConfirmOverwrite); // it doesn't know the ending that will be added
+    takeTyped(dialog);
     if (chosen)
         dialog.selectNameFilter(*chosen);
     const auto complete = [&](const QString &file) {

@@ -50,6 +50,28 @@ private slots:
                          : askFolder(nullptr, u"选择文件夹"_s, home.path());
         QVERIFY(QFile::exists(home.filePath(u"server/data"_s)));
     }
+
+    // A name that begins like another one's.
+    void takesWhatIsTyped()
+    {
+        const QTemporaryDir home;
+        for (const QString &name : { u"f"_s, u"full"_s, u"a"_s, u"ab"_s }) {
+            QFile file(home.filePath(name));
+            QVERIFY(name.startsWith(u'f') ? QDir().mkdir(file.fileName()) : file.open(QFile::WriteOnly));
+        }
+        const auto typed = [&](const QString &name, int wait) {
+            return [=, path = home.filePath(name)] {
+                type(path);
+                QTest::qWait(wait);
+                press(u"Return"_s);
+            };
+        };
+        for (const int wait : { 0, 10, 30, 60, 100 }) {
+            const Answer folder(u"选择文件夹"_s, typed(u"full"_s, wait)), file(u"选择文件"_s, typed(u"ab"_s, wait));
+            QCOMPARE(askFolder(nullptr, u"选择文件夹"_s, home.path()), home.filePath(u"full"_s));
+            QCOMPARE(askFileIn(nullptr, u"选择文件"_s, home.path(), {}), home.filePath(u"ab"_s));
+        }
+    }
 };
 
 QTEST_MAIN(FileChoiceTest)
