@@ -258,7 +258,7 @@ QString SaveRoute::save()
         && m_clerk.ask(u"重新修改单据将删除%1里老数据，并将修改后的数据重新保存到%1单据里"_s.arg(replaced), {}) != true)
         throw Refused();
     try {
-        return store();
+        return storeSigned();
     } catch (const Refused &refused) {
         m_session.WriteErrorMessage(m_document.id(), replaced, refused.text, u"单据保存"_s);
         throw;
@@ -277,6 +277,21 @@ void SaveRoute::checkChangedAlone()
         && m_database.run(u"select from tmp_dj_baohu where xgdjbh = :number and gzid = :gzid for update"_s, lock)
                .isEmpty())
         throw Refused(replaced + u"已由别人修改，请保存草稿后重新提取单据核对"_s);
+}
+
+// Refusal 8 names goods that were judged as not to be sold (released_goods): whoever carries them doesn't decide that.
+QString SaveRoute::storeSigned()
+{
+    try {
+        return store();
+    } catch (const Refused &refused) {
+        if (refused.code != u"8")
+            throw;
+        needQualitySupervisor(m_clerk.window(), m_session, refused.text);
+        m_database.run(u"select set_document_head(:gzid, jsonb_build_object('released', cast(:goods as text)))"_s,
+            ofDocument({ { u"goods"_s, refused.text } }));
+    }
+    return store();
 }
 
 QString SaveRoute::store()

@@ -26,6 +26,7 @@ private:
     void checkDraft();
 
     void checkChangedAlone();
+    QString storeSigned();
     QString store();
 
     [[noreturn]] void refuseAt(const QString &box, const QString &text, const QString &title = {}) const;

@@ -1,6 +1,7 @@
 #include "client/shell/Supervisor.h"
 
 #include "client/shell/Passwords.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
@@ -44,7 +45,9 @@ QString checked(Session &session, const QString &window, const QString &function
     User user;
     user.id = staff.text(u"ZhyID");
     supervisor.setUser(user);
-    if (!supervisor.mayDo(function, u"20010"_s))
+    if (kind == Leave::Quality && !hasInMenu(supervisor, function))
+        refuse(fields, u"LoginName", u"此用户没有“不合格药品确认单”的权限，请质量管理人员来授权!"_s);
+    if (kind != Leave::Quality && !supervisor.mayDo(function, u"20010"_s))
         refuse(fields, u"LoginName", u"此用户没有<提示高级口令通过>权限,请换其他用户名试试!"_s);
     return staff.text(u"ZhyName");
 }
@@ -92,5 +95,11 @@ bool mayTakeBack(QWidget *at, Session &session, const QString &function, const Q
 void needSupervisor(QWidget *at, Session &session, const QString &function, const QString &what, Leave kind)
 {
     if (!session.mayDo(function, u"20010"_s) && !supervisorAllows(at, session, function, what, kind))
+        throw Refused();
+}
+
+void needQualitySupervisor(QWidget *at, Session &session, const QString &what)
+{
+    if (!supervisorAllows(at, session, u"Frmdjgsp620"_s, what, Leave::Quality))
         throw Refused();
 }

@@ -4,7 +4,11 @@ class QString;
 class QWidget;
 class Session;
 
-enum class Leave { Anything, Discount }; // a herb seller's discount needs somebody who knows herbs
+enum class Leave {
+    Anything,
+    Discount, // a herb seller's needs somebody who knows herbs
+    Quality, // whoever may open that function
+};
 
 // Somebody with the right 20010 allows what the cashier may not do alone. `function` is the till's in the menu. She
 // reads `what` she allows, and the log keeps it with both names.
@@ -15,3 +19,6 @@ bool mayTakeBack(QWidget *at, Session &session, const QString &function, const Q
 // What only somebody with the right 20010 may do. Throws when nobody allows it.
 void needSupervisor(
     QWidget *at, Session &session, const QString &function, const QString &what, Leave kind = Leave::Anything);
+// What somebody has judged as not to be sold is sold again only when one of those signs who confirm rejected goods,
+// also when she does it herself. Throws when nobody signs.
+void needQualitySupervisor(QWidget *at, Session &session, const QString &what);

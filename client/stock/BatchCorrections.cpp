@@ -3,6 +3,7 @@
 #include "client/definitions/LineDates.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "client/shell/text/Pieces.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
@@ -79,6 +80,33 @@ void warnOfCounts(WorkSheet &sheet, const Corrections &corrections)
 }
 
 const QString state = u"dangqzht"_s;
+
+// Boxes of a held number become free when its state is changed, or when they are counted to another number.
+void needLeaveToFree(WorkSheet &sheet)
+{
+    const auto isHeld = [](const QString &state) { return !state.isEmpty() && state != u"合格"; };
+    const Dataset &lines = sheet.lines();
+    QHash<QString, double> stay;
+    QStringList freed;
+    for (const int row : lines.sourceRows()) {
+        const QString number = lines.sourceText(row, u"pihao_before");
+        if (isHeld(lines.sourceText(row, state)))
+            stay[number] += lines.sourceValue(row, u"shl").toDouble();
+        else if (isHeld(lines.sourceText(row, state + u"_before"_s)))
+            freed += number;
+    }
+    const Rows held = sheet.session().database().run(uR"(
+        select pihao, sum(shl) as shl from Store_pihao_pici
+        where (hw, spid) = (:hw, :spid) and coalesce(dangqzht, '') not in ('', '合格') group by pihao)"_s,
+        sheet.known());
+    for (const Rows::Row row : held)
+        if (stay.value(row.text(u"pihao")) < row.number(u"shl"))
+            freed += row.text(u"pihao");
+    freed.removeDuplicates();
+    if (!freed.isEmpty())
+        needQualitySupervisor(&sheet, sheet.session(),
+            u"恢复销售 %1 批号 %2"_s.arg(SideList::of(sheet).rows().text(u"spmch"), freed.join(u'、')));
+}
 
 // Something that is true of all boxes of a batch number.
 struct Correction
@@ -167,6 +195,7 @@ QStringList store(WorkSheet &sheet, const Corrections &corrections)
         throw Refused(corrections.complaint);
     }
     warnOfCounts(sheet, corrections);
+    needLeaveToFree(sheet);
     Database &database = sheet.session().database();
     const QStringList log = corrections.deleted + quantityNotes(sheet.lines());
     const QList<Correction> everywhere = correctionsEverywhere(sheet.lines());

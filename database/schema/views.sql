@@ -11,13 +11,15 @@ group by p.hw, p.spid, p.pihao;
 create or replace view known_batches as
 select * from Store_pihao_pici union all select * from removed_batches;
 
--- The locations: whether this branch uses them, why what lies there isn't for sale, if it isn't, and whether customers
--- take it from there.
+-- The locations: whether this branch uses them, why what lies there isn't for sale, if it isn't, whether customers take
+-- it from there, and whether somebody has judged that it isn't to be sold (released_goods). New deliveries and what waits
+-- for a customer have only to be carried on.
 create or replace view places as
 select hw, hwbh, huowname, coalesce(hwlx, '') as hwlx, beactive = '是'
   and coalesce(fdbs, '') in ('', (select own_branch())) as here,
        '在' || case when hwlx in ('不合格品区', '退货区', '待验区', '发货区') then hwlx end as aside,
-       coalesce(hwlx, '') in ('陈列区', '拆零区') as displays
+       coalesce(hwlx, '') in ('陈列区', '拆零区') as displays,
+       coalesce(hwlx, '') in ('不合格品区', '退货区') as judged
 from huoweizl;
 
 -- What each batch has left on the shelf: paid bills have taken their goods and refunds have brought theirs, though both

@@ -134,6 +134,27 @@ select expect('left', (select string_agg(b.pihao || ' ' || trim_scale(b.shl), ',
                        from Store_pihao_pici b where b.spid = 'SPA'),
               '发货区 4, 合格品区 5, 待验区 1, 待验区 4, 退货区 4, 陈列区 5'), after('from places where nothing is sold');
 
+-- What somebody has judged is sold again only when one who judges goods has signed, whichever way it goes.
+create function carried(source text, target text, released text default '') returns text
+language sql as $$
+    select save('314', jsonb_build_object('dchw', 'HWI0000' || source, 'drhw', 'HWI0000' || target, 'released', released),
+                '[{"spid": "SPA", "shl": 1, "dbdj": 5, "dbje": 5}]') $$;
+select carried('0008', '1001'), carried('1001', '0008'), carried('0008', '1001');
+select refused(format('select carried(%L, %L)', way.source, way.target), '8', '质量管理人员授权')
+from (values ('0008', '0001'), ('1001', '0001'), ('1001', '0007'), ('1001', '0009')) way(source, target);
+select carried('1001', '0001', '恢复销售要由质量管理人员授权：商品“A1 试品”批号 退货区，1盒，从不合格品区到营业大厅');
+select save('222', jsonb_build_object('dwbh', :'customer', 'hw', 'HWI00000001'), jsonb_build_array(jsonb_build_object(
+    'spid', 'SPA', 'shl', 1, 'hshj', 5, 'hw', 'HWI00000001', 'pihao', '陈列区', 'gsp_check', '不合格', 'jshyy', '破损'))) as failed \gset
+create function brought_back(inspection text, place jsonb default '{}') returns text
+language sql as $$
+    select save('223', jsonb_build_object('dwbh', h.dwbh), jsonb_build_array(
+        to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid) || place))
+    from jxdjmx l join jxdjhz h using (djbh) where djbh = inspection $$;
+select refused(format('select brought_back(%L, %L)', :'failed', '{"hw": "HWI00000001"}'), '8', '质量管理人员授权');
+select brought_back(:'failed') as rejected \gset
+select expect('rejected', (select hw from ywmxk where djbh = :'rejected'), 'HWI00001001'),
+       after('what was judged');
+
 -- Boxes are carried away while their papers are written: the next paper takes them where they stand ready by now.
 insert into spkfk (spid, spbh, spmch, dw, jingd, shlv, hshjj, lshj) values ('SPF', 'F1', '试品', '盒', '经销', 13, 5, 10);
 select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', 'HWI00000001'), '[{"spid": "SPF", "shl": 50, "hshj": 5, "hw": "HWI00000001", "pihao": "F"}]');

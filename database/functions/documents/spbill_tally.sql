@@ -13,6 +13,7 @@ declare
     sources text[] := array(select l.xgdjbh from unnest(lines) l where l.xgdjbh <> ''
                             union select p.xgdjbh from ywmxk p where p.djbh = head ->> 'djbh' and p.xgdjbh <> '');
     source text;
+    released text;
 begin
     if cardinality(lines) = 0 then
         sources := sources || djbh_tiqu;
@@ -51,6 +52,10 @@ begin
         lines := spread_over_batches(lines, rule, head);
     end if;
     perform check_document(rule, head, lines);
+    released := released_goods(rule, head, lines);
+    if released <> coalesce(head ->> 'released', '') then
+        perform refuse(8, released);
+    end if;
 
     if rule.movement = 'points' then
         perform move_card(head ->> 'cardid', number, '调整', jifen => (select sum(l.jifenzj) from unnest(lines) l),

@@ -3,6 +3,7 @@
 #include "client/documents/Review.h"
 #include "client/documents/Signatures.h"
 #include "client/documents/commands/Commands.h"
+#include "client/shell/Login.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"
@@ -292,6 +293,49 @@ private slots:
         run(u"update GSP_bhgyp_shenpi set shl = 2"_s);
         again.document.head().set(u"shl", confirmed - 2);
         again.save();
+    }
+
+    // Rejected goods are carried away freely, but sold again only when somebody signs who judges goods.
+    void soldAgain()
+    {
+        for (const QString &staff : { u"zly"_s, u"spy"_s })
+            storePassword(shop.database(),
+                run(u"select ZhyID from S_Info_ZhiYuan where LoginName = :staff"_s, { { u"staff"_s, staff } })
+                    .first()
+                    .text(u"ZhyID"),
+                staff);
+        const auto carry = [](KeyedDocument &move, const QString &from, const QString &to) {
+            move.type(u"dchwname"_s, from);
+            move.type(u"drhwname"_s, to);
+            move.document.lines().append();
+            move.typeCell(u"spbh"_s, u"01020001"_s);
+            move.typeCell(u"shl"_s, u"2"_s);
+            move.document.lines().post();
+            move.save();
+        };
+        KeyedDocument away(session, u"314"_s);
+        carry(away, u"营业大厅"_s, u"不合格品区"_s);
+        KeyedDocument back(session, u"314"_s);
+        {
+            const Answer leaves(u"高级口令认证"_s, u"Esc"_s);
+            QVERIFY_THROWS_EXCEPTION(Refused, carry(back, u"不合格品区"_s, u"营业大厅"_s));
+        }
+        const Answer signs(u"高级口令认证"_s, [] {
+            const auto sign = [](const QString &staff) {
+                press(u"Ctrl+A"_s);
+                type(staff);
+                press(u"Return"_s);
+                type(staff);
+                press(u"Return, Return"_s);
+            };
+            {
+                const Answer keeper(u"请质量管理人员来授权"_s);
+                sign(u"zly"_s);
+                QTest::qWait(10);
+            }
+            sign(u"spy"_s);
+        });
+        back.save();
     }
 
     // What a shop has added to a form: words that only stand there, a frame behind the boxes.

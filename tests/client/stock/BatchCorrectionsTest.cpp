@@ -1,3 +1,4 @@
+#include "client/shell/Login.h"
 #include "client/stock/Stock.h"
 #include "client/worksheet/SideList.h"
 #include "tests/client/worksheet/OpenSheets.h"
@@ -221,6 +222,19 @@ private slots:
         QCOMPARE(states(), u"锁定 锁定 锁定"_s);
         sheet->lines().enter(u"dangqzht"_s, u"合格"_s);
         {
+            const Answer leaves(u"高级口令认证"_s, u"Esc"_s); // free again: somebody who judges goods signs
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(states(), u"锁定 锁定 锁定"_s);
+        storePassword(sheets.shop.database(),
+            sheets.value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'spy'"_s), u"secret"_s);
+        {
+            const Answer signs(u"高级口令认证"_s, [] {
+                type(u"spy"_s);
+                press(u"Return"_s);
+                type(u"secret"_s);
+                press(u"Return, Return"_s);
+            });
             const Answer done(u"在所有货位改为“合格”"_s);
             press(u"Alt+S"_s);
         }
