@@ -42,14 +42,25 @@ QString whatIsOnIt(const Session &session, const Dataset &card)
                              asMoney(now.first().number(u"ye")), formatted(now.first().number(u"jifen")));
 }
 
-// Whoever takes the question for its password from a card can spend what is on it.
-QString losesPassword(const Session &session, const Dataset &card)
+// What opens its money to somebody who couldn't spend it before.
+QString opens(const Session &session, const Dataset &card)
 {
-    const bool loses = !card.isYes(u"AskPassword")
-        && !session.database()
-                .run(u"select from Base_Info_Card where CardID = :CardID and AskPassword = '是'"_s, card.values())
-                .isEmpty();
-    return loses ? u"取消会员卡密码"_s : QString();
+    const Rows stored = session.database().run(
+        u"select AskPassword, IsNo_blocked, CardCode, ye <> 0 or jifen <> 0 as is_worth from Base_Info_Card "
+        "where CardID = :CardID"_s,
+        card.values());
+    if (stored.isEmpty())
+        return {};
+    const Rows::Row before = stored.first();
+    QStringList what;
+    if (before.isYes(u"AskPassword") && !card.isYes(u"AskPassword"))
+        what += u"取消会员卡密码"_s;
+    if (before.isYes(u"IsNo_blocked") && !card.isYes(u"IsNo_blocked"))
+        what += u"解冻会员卡"_s;
+    if (before.value(u"is_worth").toBool()
+        && before.text(u"CardCode").compare(card.text(u"CardCode"), Qt::CaseInsensitive) != 0)
+        what += u"原卡号 %1 的储值和积分转到新卡号"_s.arg(before.text(u"CardCode"));
+    return what.join(u'、');
 }
 
 } // namespace
@@ -62,7 +73,7 @@ MasterListKind memberCards(Session &session)
         .followsRow = true,
         .dialogTitle = u"卡信息快速录入维护"_s,
         .onNewRow = [&session](Dataset &card) { giveType(session, card); },
-        .needsLeave = [&session](const Dataset &card) { return losesPassword(session, card); },
+        .needsLeave = [&session](const Dataset &card) { return opens(session, card); },
         .beforeSave =
             [](const Dataset &card) {
                 if (!isAge(card.text(u"age")))

@@ -175,8 +175,8 @@ private slots:
         QCOMPARE(tryBoth(), std::pair(false, false));
     }
 
-    // What she asks a supervisor for at the till she can't write onto a card either.
-    void lowRateOfACard()
+    // What she asks a supervisor for at the till she can't write onto a card either, nor open its money to somebody.
+    void changedCard()
     {
         mayAlso(u"20002"_s, u"Ls_Pos"_s);
         setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
@@ -186,16 +186,20 @@ private slots:
         card.open(u"select * from Base_Info_Card where CardCode = '7WWW00001'"_s);
         card.set(u"koul", 80);
         cards.store(card);
-        shop.database().run(u"update Base_Info_Card set AskPassword = '是' where CardCode = '7WWW00001'"_s);
-        card.set({ { u"koul"_s, 60 }, { u"AskPassword"_s, u"否"_s } });
-        const Answer supervisor(u"高级口令认证"_s, [] {
-            const auto labels = dialog()->findChildren<QLabel *>();
-            QVERIFY(std::ranges::any_of(labels, [](const QLabel *label) {
-                return label->text().endsWith(u"折扣率 60、取消会员卡密码"_s); // she is asked once
-            }));
+        shop.database().run(u"update Base_Info_Card set AskPassword = '是', IsNo_blocked = '是', ye = 9 "
+                            "where CardCode = '7WWW00001'"_s);
+        card.set({ { u"koul"_s, 60 }, { u"AskPassword"_s, u"否"_s }, { u"IsNo_blocked"_s, u"否"_s },
+            { u"CardCode"_s, u"7WWW99999"_s } });
+        QStringList read;
+        const Answer supervisor(u"高级口令认证"_s, [&] {
+            for (const QLabel *const label : dialog()->findChildren<QLabel *>())
+                read += label->text();
             press(u"Esc"_s);
         });
         QVERIFY_THROWS_EXCEPTION(Refused, cards.store(card));
+        const QString all = read.join(u' '); // she is asked once
+        for (const QString &what : { u"折扣率 60"_s, u"取消会员卡密码"_s, u"解冻会员卡"_s, u"原卡号 7WWW00001"_s })
+            QVERIFY2(all.contains(what), qPrintable(all));
     }
 
     // Without its password anybody could spend what is on a card.
