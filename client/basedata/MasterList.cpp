@@ -225,9 +225,12 @@ void TPublicInfo::showClass()
 
 void TPublicInfo::showAll()
 {
+    const Values current{ { m_table.keyColumn(), m_rows.text(m_table.keyColumn()) } };
     m_shownClass.clear();
     m_isPart = false;
+    m_wanted->clear();
     m_table.openAll(m_rows);
+    m_rows.locate(current);
     if (m_tree)
         readClasses();
 }

@@ -80,14 +80,7 @@ void TInfo_BaseData_Frm::addCommands()
                     m_rows.post();
                     tell(this, u"保存成功！"_s, Sign::Info);
                 } },
-        { .caption = u"刷新"_s,
-            .work =
-                [this] {
-                    m_rows.settle();
-                    m_table.openAll(m_rows);
-                },
-            .shortcut = { Qt::Key_F5 },
-            .startsGroup = true },
+        { .caption = u"刷新"_s, .work = [this] { m_rows.refresh(); }, .shortcut = { Qt::Key_F5 }, .startsGroup = true },
         { .caption = u"快速录入"_s, .work = [this] { enterQuickly(); }, .shortcut = { u"Ctrl+E"_s } },
         { .caption = u"打印"_s,
             .work = [this] { report().preview(this); },

@@ -29,8 +29,10 @@ TFrmRights_User::TFrmRights_User(Session &session)
         { .caption = u"刷新(&R)"_s,
             .work =
                 [this] {
+                    const Values current{ { u"ZhyID"_s, m_users.text(u"ZhyID") } };
                     m_wanted->clear();
                     read();
+                    m_users.locate(current);
                 } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
 

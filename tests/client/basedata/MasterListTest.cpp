@@ -2,6 +2,7 @@
 
 #include "client/basedata/MemberCards.h"
 #include "client/basedata/RecordDialog.h"
+#include "client/basedata/StorageLocations.h"
 #include "client/shell/MainWindow.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/SystemLog.h"
@@ -120,6 +121,37 @@ private slots:
         row.set({ { u"huowname"_s, u"展柜"_s }, { u"zydengji"_s, QString() } });
         places.store(row);
         QCOMPARE(value(u"select zydengji from huoweizl where huowname = '展柜'"_s), u"总部"_s);
+    }
+
+    // What lies among rejected goods isn't sold because their place is called otherwise.
+    void aPlaceOfRejectedGoodsStaysOne()
+    {
+        shop.database().run(u"update hwsp set hw = 'HWI00000008' where hw = 'HWI00000006'"_s);
+        MasterListKind kind = storageLocations(session);
+        kind.table = u"huoweizl"_s;
+        MasterTable places(session, kind);
+        Dataset row(shop.database());
+        places.openOne(row, u"HWI00000008"_s);
+        places.prepare(row, [] { return MasterClass{}; });
+        row.set(u"hwlx", u"不合格品区"_s);
+        places.store(row);
+        row.set(u"hwlx", u"合格品区"_s);
+        const Answer leaves(u"高级口令认证"_s, u"Esc"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, places.store(row));
+    }
+
+    // The next key means the row that was marked.
+    void readAgain()
+    {
+        const auto list = open(u"PublicInfo"_s, u"Base_Info_YiShi"_s);
+        const QString last
+            = value(u"select YshCode from Base_Info_YiShi where beactive = '是' order by YshCode desc limit 1"_s);
+        type(last);
+        QCOMPARE(list->rows().count(), 1);
+        press(u"Alt+R"_s);
+        QVERIFY(list->rows().count() > 1);
+        QCOMPARE(list->rows().text(u"YshCode"), last);
+        QCOMPARE(list->findChild<QLineEdit *>(u"cxtxtdt_Find"_s)->text(), QString());
     }
 
     void deletedWhileItIsTypedInto()
