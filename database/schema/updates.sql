@@ -344,3 +344,28 @@ begin
         where (c.djbh, c.jsfsid) = (j.djbh, j.jsfsid) and c.isjs = '是' and c.is_chonghong = '是';
     end if;
 end $$;
+
+-- What was given up of a document stayed taken from the one before it.
+do $$
+declare
+    taken text[];
+begin
+    if not pg_temp.first_time('rests given up') then
+        return;
+    end if;
+    update jxddmx l set zuofshl = l.shl from jxddhz h where h.djbh = l.djbh and h.is_zx = '作废';
+    foreach taken slice 1 in array array[['jxjhhz', 'jxjhmx'], ['jxddhz', 'jxddmx'], ['gsp_jxdjhz', 'gsp_jxdjmx'],
+                                         ['jxdjhz', 'jxdjmx'], ['cwk', 'ywmxk']] loop
+        execute format($f$
+            with given_back as (
+                update %2$I s set yiwchsl = s.yiwchsl - r.rest, is_zx = '否'
+                from (select l.xgRowGuid, sum(l.zuofshl) as rest
+                      from (select xgRowGuid, zuofshl from jxddmx union all select xgRowGuid, zuofshl from gsp_jxdjmx
+                            union all select xgRowGuid, zuofshl from jxdjmx) l
+                      where l.xgRowGuid <> '' and l.zuofshl > 0 group by l.xgRowGuid) r
+                where s.RowGuid = r.xgRowGuid
+                returning s.djbh)
+            update %1$I set is_zx = '否' where is_zx = '是' and djbh in (select djbh from given_back)
+            $f$, taken[1], taken[2]);
+    end loop;
+end $$;

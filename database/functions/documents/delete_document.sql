@@ -8,12 +8,12 @@ begin
     if partly_taken(delete_document.djbh) then
         perform check_open(delete_document.djbh, kind);
         perform give_up_rest(delete_document.djbh);
-        return;
-    end if;
-    perform check_changeable(delete_document.djbh, kind);
-    execute format('delete from %I where djbh = $1', lower(kind.headtb)) using delete_document.djbh;
-    if kind.linetb <> '' then
-        execute format('delete from %I where djbh = $1', lower(kind.linetb)) using delete_document.djbh;
+    else
+        perform check_changeable(delete_document.djbh, kind);
+        execute format('delete from %I where djbh = $1', lower(kind.headtb)) using delete_document.djbh;
+        if kind.linetb <> '' then
+            execute format('delete from %I where djbh = $1', lower(kind.linetb)) using delete_document.djbh;
+        end if;
     end if;
     perform tell_shop(delete_document.djbh);
 end $$;

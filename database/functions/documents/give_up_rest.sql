@@ -1,5 +1,5 @@
--- What is still open of a document will never come: nobody is offered it any more. What others have taken stays as it
--- is.
+-- What is still open of a document will never come: nobody is offered it any more, and where it was taken from it is open
+-- again. What others have taken stays as it is.
 create or replace function give_up_rest(djbh text) returns void
 language plpgsql as $$
 begin
@@ -8,4 +8,5 @@ begin
                         lower((rule_of(djbh)).linetb))
     using give_up_rest.djbh;
     perform mark_source(give_up_rest.djbh);
+    perform mark_sources(give_up_rest.djbh);
 end $$;

@@ -8,3 +8,4 @@ end $$;
 
 create or replace trigger follow_order_lines after insert or delete or update of shl, zuofshl on jxddmx
 for each row execute function follow_order_lines();
+drop function if exists follow_orders() cascade; -- that withdrawn lines still counted
