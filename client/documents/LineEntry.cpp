@@ -433,7 +433,8 @@ bool LineEntry::chooseAgain(const QString &column)
         return true;
     }
     const QString wanted = column == u"pihao" ? QString() : text; // another batch than the one that is there
-    if (m_kind.collects)
+    const bool isOther = column == u"pihao" && m_lines.number(u"shl") == 0; // its quantity comes next
+    if (m_kind.collects && !isOther)
         chooseSeveral(hook, column, wanted);
     else if (chooseRow(hook, column, wanted, List::Always) && m_lines.number(u"shl") != 0)
         m_lines.post();

@@ -213,7 +213,7 @@ QStringList store(WorkSheet &sheet, const Corrections &corrections)
             Values corrected = sheet.known();
             corrected.set({ { u"before"_s, goods.first().value(u"batches") } });
             database.run(u"select carry_costs( :hw, :spid, cast( :before as Store_pihao_pici[]))"_s, corrected);
-            database.run(u"set constraints hold_together immediate"_s);
+            database.run(u"set constraints print_together, hold_together immediate"_s);
             sheet.reload();
             if (difference(sheet, corrections) != 0)
                 throw RowChanged(QString());

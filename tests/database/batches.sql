@@ -130,5 +130,16 @@ select save('121', jsonb_build_object('dwbh', (select dwbh from cwk where djbh =
 select expect('the paper says what the boxes say', (select pihao || sxrq from jxdjmx where djbh = :'back'), 'MM022037-01');
 update Store_pihao_pici set dangqzht = '召回' where (spid, hw, pihao) = ('SPB', 'HWI00000001', 'MM02');
 select expect('recalled on each shelf', (select string_agg(distinct b.state, ' ') from batches_left b where b.pihao = 'MM02'), '召回');
+
+-- The free boxes of a delivery have the number of the paid ones.
+select save('120', '{"dwbh": "DWI00000002", "hw": "HWI00000001"}', (select jsonb_agg(jsonb_build_object(
+    'spid', 'SPB', 'shl', quantity, 'hshj', price, 'hw', 'HWI00000001', 'pihao', pihao, 'sxrq', '2039-01'))
+    from (values (10, 5, 'G1'), (2, 0, 'G1'), (1, 5, ''), (1, 0, '')) l(quantity, price, pihao)));
+update Store_pihao_pici set pihao = 'G2' where pihao = 'G1' and shl = 10;
+update Store_pihao_pici set pihao = 'G3' where GuidPiCi = (select min(GuidPiCi) from Store_pihao_pici where pihao = '' and shl = 1 and spid = 'SPB');
+select expect('corrected on the free ones', (select string_agg(pihao || ' ' || trim_scale(shl), ', ' order by pihao, shl desc) from Store_pihao_pici
+                                             where pihao like 'G_'), 'G2 10, G2 2, G3 1');
+select expect('more of that number', (select v.detail from Store_pihao_pici b, stock_verdict('sale', spid, hw, GuidPiCi, '', 3) v
+                                      where (b.spid, b.pihao, b.shl) = ('SPB', 'G2', 2)) like '%另一批还有 10%', true);
 \o
 select * from faults;

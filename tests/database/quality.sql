@@ -1,5 +1,6 @@
 -- Which goods are due for maintenance, and how a sheet becomes a record.
 \ir posting/invariants.sql
+\ir posting/documents.sql
 \ir posting/expect.sql
 \o /dev/null
 \set hall 营业大厅
@@ -68,5 +69,15 @@ select expect('nothing rejected yet', (select count(*) from GSP_bhgyp_mxls), 0::
 select expect('found broken',
               (select count(*) > 0 from GSP_Info_SelectMX('GYB', 'GYB1', '', '', '', '', '', (select zjm from spkfk where spid = :'key'), '')), true);
 select refused($$select GSP_Info_mxls('XXX', 'XXX1', '', '', '2030-01-31', '')$$, '2', 'XXX');
+
+-- Two of ten boxes are unfit. The paper that writes them off means those that were carried to the zone for it.
+select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}',
+            '[{"spid": "SPH00000094", "shl": 10, "hshj": 5, "hw": "HWI00000001", "pihao": "U"}]');
+select jsonb_build_object('spid', spid, 'guidpici', GuidPiCi, 'pihao', pihao, 'shl', 2) as unfit from Store_pihao_pici where pihao = 'U' \gset
+select save('620', :'unfit', '[]') as confirmed \gset
+select save('314', jsonb_build_object('dchw', 'HWI00000001', 'drhw', place_of('不合格品区')), jsonb_build_array(:'unfit'::jsonb));
+select save('621', :'unfit'::jsonb || jsonb_build_object('pulled', :'confirmed'), '[]') as approved \gset
+select replace(d_sql, ':djbh', quote_literal(:'approved')) as lines from djselefa where fangabh = 'TQ_GBC' \gset
+select expect('written off', (select concat_ws(' ', hw, baosshl) from (:lines) l), place_of('不合格品区') || ' 2');
 \o
 select * from faults;

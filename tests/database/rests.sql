@@ -8,10 +8,10 @@ create function opened(djbh text) returns numeric
 language sql as $$ select sum(quantity) from open_lines(djbh) $$;
 
 -- 10 pieces, taken on from paper to paper, of which the last one takes 8.
-create function papers(types text[]) returns text[]
+create function papers(pihao text, types text[]) returns text[]
 language plpgsql as $$
 declare
-    line jsonb := '{"spid": "SPH00000094", "hshj": 10, "hw": "HWI00000001", "pihao": "R", "sxrq": "2099-01"}';
+    line jsonb := jsonb_build_object('spid', 'SPH00000094', 'hshj', 10, 'hw', 'HWI00000001', 'pihao', pihao, 'sxrq', '2099-01');
     papers text[];
 begin
     for i in 1 .. cardinality(types) loop
@@ -24,17 +24,18 @@ begin
     return papers;
 end $$;
 select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}',
-            '[{"spid": "SPH00000094", "shl": 99, "hshj": 10, "hw": "HWI00000001", "pihao": "R", "sxrq": "2099-01"}]');
+            '[{"spid": "SPH00000094", "shl": 99, "hshj": 10, "hw": "HWI00000001", "pihao": "HERE", "sxrq": "2099-01"}]');
 create temp table chains as
-select types, papers(string_to_array(types, ' '))
-from unnest(array['100 110 111 112 120', '120 121 122 123', '210 212 220', '220 221 222 223', '420 421 422', '431 432 433']) types;
+select types, papers(pihao, string_to_array(types, ' '))
+from (values ('100 110 111 112 120', 'COMES'), ('120 121 122 123', 'COMES'), ('210 212 220', 'HERE'),
+             ('220 221 222 223', 'HERE'), ('420 421 422', 'HERE'), ('431 432 433', 'HERE')) c(types, pihao);
 select after('papers');
 select delete_document(papers[i]), expect(types || ' ' || i, opened(papers[i - 1]), 2.00)
 from chains, lateral (select i from generate_series(cardinality(papers) - 1, 2, -1) i) p;
 select after('rests deleted');
 
 -- An order that is withdrawn leaves its plan to others, and comes back only while nobody has taken that.
-select papers('{100, 110, 111}') as papers \gset
+select papers('', '{100, 110, 111}') as papers \gset
 select delete_document((:'papers'::text[])[3]), withdraw_document((:'papers'::text[])[2]);
 select expect('plan', opened((:'papers'::text[])[1]), 10.00);
 select save('110', '{"dwbh": "DWI00000002"}', jsonb_build_array(jsonb_build_object(

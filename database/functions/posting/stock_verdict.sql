@@ -93,6 +93,11 @@ begin
             (select '这批货还在' || string_agg(place_label(b.hw) || trim_scale(b.shl) || goods.dw, '、' order by b.shl desc)
                     || '，请重新提取单据或选择批号'
              from same_boxes(GuidPiCi) b where b.GuidPiCi <> stock_verdict.GuidPiCi and use <> 'till'),
+            (select format('同批号的另一批还有 %s%s，请选择那一批，或分成两行', trim_scale(sum(b.shl)), goods.dw)
+             from usable_batches(use, spid, hw, lot.pihao) b
+             where use in ('sale', 'stock') and lot.pihao <> '' and b.GuidPiCi <> nullif(stock_verdict.GuidPiCi, '')
+               and b.shl > 0
+             having count(*) > 0),
             case when allowed then '出库后库存为负数，请尽快补做入库' else '请减少数量、换一个批号，或先入库' end);
         code := case when allowed then 0 else 1 end;
         refusal := 5;

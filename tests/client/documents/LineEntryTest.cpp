@@ -447,7 +447,7 @@ private slots:
         keyed.document.discard();
     }
 
-    // Other boxes of the same goods: as many, for as much.
+    // Other boxes of the same goods: as many, for as much. Who hasn't said how many says it next.
     void anotherBatch()
     {
         for (const QString &type : { u"212"_s, u"220"_s }) {
@@ -456,10 +456,13 @@ private slots:
             keyed.type(u"danwbh"_s, u"01010001"_s);
             lines.append();
             keyed.typeCell(u"spbh"_s, u"01010001"_s);
+            keyed.clerk.several = 1;
+            keyed.lines.chooseAgain(u"pihao"_s);
+            QCOMPARE(lines.number(u"shl"), 0.0);
+            QCOMPARE(lines.state(), Dataset::State::Insert);
             keyed.typeCell(u"shl"_s, u"8"_s);
             keyed.typeCell(u"hshj"_s, u"123"_s);
             lines.post();
-            keyed.clerk.several = 1;
             keyed.lines.chooseAgain(u"pihao"_s);
             QCOMPARE(lines.number(u"shl"), 8.0);
             QCOMPARE(lines.number(u"hsje"), 984.0);

@@ -277,6 +277,33 @@ private slots:
         QVERIFY(sheet->close());
     }
 
+    // The paid and the free boxes of a delivery have one number, whether it is typed once or for both.
+    void numberOfADelivery()
+    {
+        sheets.shop.database().runScript(R"(
+            insert into spkfk (spid, spbh, spmch) values ('SPF', 'F', 'F');
+            insert into hwsp (hw, spid, hwshl) values ('HWI00000001', 'SPF', 12);
+            insert into Store_pihao_pici (GuidPiCi, pici_from, hw, spid, shl, pihao)
+                values ('F1', 'F1', 'HWI00000001', 'SPF', 10, 'A'), ('F2', 'F2', 'HWI00000001', 'SPF', 2, 'A');
+            insert into ywmxk (djbh, dj_sn, RowGuid, spid, GuidPiCi)
+                values ('JHA00099999', 1, 'F1', 'SPF', 'F1'), ('JHA00099999', 2, 'F2', 'SPF', 'F2');)");
+        const std::unique_ptr<WorkSheet> sheet = openAt(u"Frmupdate_pihao_pici"_s, u"SPF"_s);
+        const auto correct = [&](const QString &column, const QStringList &typed) {
+            for (int line = 0; line < typed.size(); ++line) {
+                sheet->lines().moveTo(line);
+                sheet->lines().enter(column, typed.at(line));
+            }
+            const Answer done(u"在所有货位改为"_s);
+            press(u"Alt+S"_s);
+            return sheets.value(
+                u"select string_agg(distinct pihao || sxrq, ' ') from Store_pihao_pici where spid = 'SPF'"_s);
+        };
+        QCOMPARE(correct(u"pihao"_s, { u"B"_s }), u"B"_s);
+        QCOMPARE(correct(u"pihao"_s, { u"C"_s, u"C"_s }), u"C"_s);
+        QCOMPARE(correct(u"sxrq"_s, { u"204101"_s, u"204102"_s }), u"C2041-01"_s); // one of them must be wrong
+        QVERIFY(sheet->close());
+    }
+
     // What has been counted on a sheet comes in line by itself when that is posted.
     void countedAlready()
     {
