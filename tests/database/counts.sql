@@ -213,6 +213,17 @@ select post_count(:'before');
 select after('number corrected after a count'),
        expect('five and two', (select hwshl from hwsp where spid = 'SPC7'), 7.00);
 
+-- Nor does it stay with an empty batch that has the old number still.
+select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk), 'hw', 'HWI00000001'),
+            '[{"spid": "SPC7", "shl": 2, "hshj": 5, "hw": "HWI00000001", "pihao": "D5", "sxrq": "2098-01"}]');
+insert into Store_pihao_pici (GuidPiCi, pici_from, hw, spid, shl, pihao, sxrq, rq)
+values ('~', '~', 'HWI00000001', 'SPC7', 0, 'D5', '2098-01', to_char(current_date, 'yyyy-mm-dd'));
+select old_sheet() as renamed \gset
+select count_line(:'renamed', 'D5', 3);
+update Store_pihao_pici set pihao = 'D6' where pihao = 'D5' and shl = 2;
+select post_count(:'renamed');
+select expect('found with the others', (select shl from Store_pihao_pici where pihao = 'D6'), 3.00);
+
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
 select kcshl as loose_before, kcje as loose_value from spkfjc where spid = :'loose' \gset

@@ -31,7 +31,7 @@ begin
             look.GuidPiCi := coalesce(nullif(line.GuidPiCi, ''), (
                 select b.GuidPiCi from Store_pihao_pici b where (b.spid, b.hw, b.pihao) = (look.spid, look.hw,
                         look.pihao)
-                order by b.rq desc, b.GuidPiCi desc limit 1), '');        -- its number may be corrected
+                order by b.shl > 0 desc, b.rq desc, b.GuidPiCi desc limit 1), '');        -- its number may be corrected
             look.counted_at := coalesce(nullif(line.counted_at, 0), book.counted_at);
             look.zhmshl := case when line.after_plh <> '' then coalesce(nullif(line.zhmshl, 0), line.kcshl)
                                 else book.zhmshl end;

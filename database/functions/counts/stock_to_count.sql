@@ -7,7 +7,7 @@ returns table (spid text, pihao text, sxrq text, baozhiqi text, zhmshl numeric, 
 language sql stable as $$
     select b.spid, b.pihao, max(b.sxrq), max(b.baozhiqi), sum(b.shl), round(sum(b.shl * b.cost), 2),
            round(coalesce(sum(b.shl * b.cost) / nullif(sum(b.shl), 0), max(b.cost)), 5),
-           substr(max(rpad(b.rq, 10) || b.GuidPiCi), 11) -- the newest
+           substr(max(concat(cast(b.shl > 0 as integer), rpad(b.rq, 10), b.GuidPiCi)), 12) -- the newest that has some
     from batches_left b join usable_goods using (spid)
     where b.hw = stock_to_count.hw
       and (b.booked <> 0 or b.GuidPiCi in (select m.GuidPiCi from pos_mxls m) or also_empty and (
