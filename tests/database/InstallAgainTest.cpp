@@ -13,6 +13,7 @@ class InstallAgainTest : public QObject
 private slots:
     void changesNothing();
     void linesWithoutIds();
+    void restsGivenUp();
     void bigTablesStay();
     void valuesThatAreRefusedNow();
     void whatIsNoNumber();
@@ -98,6 +99,25 @@ void InstallAgainTest::linesWithoutIds()
     const Rows open = database.run(
         u"select string_agg(trim_scale(o.quantity)::text, ' ') as open from taken t cross join open_lines(t.number) o"_s);
     QCOMPARE(open.first().text(u"open"), u"5 2"_s);
+}
+
+// An order of which a receipt has given up four pieces was done all the same.
+void InstallAgainTest::restsGivenUp()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        insert into jxddhz (djbh, djbs, is_zx) values ('JHF1', 'JHF', '是');
+        insert into jxddmx (djbh, dj_sn, RowGuid, shl, yiwchsl, is_zx) values ('JHF1', 1, 'F', 9, 9, '是');
+        insert into gsp_jxdjmx (djbh, dj_sn, RowGuid, xgdjbh, xgRowGuid, shl, zuofshl)
+            values ('JHH1', 1, 'H', 'JHF1', 'F', 9, 4);
+        delete from installed_corrections where name = 'rests given up';)");
+    bringUpToDate(database);
+    QCOMPARE(database.run(u"select concat_ws(' ', trim_scale(l.yiwchsl), l.is_zx, h.is_zx) as it "
+                          "from jxddhz h join jxddmx l using (djbh)"_s)
+                 .first()
+                 .text(u"it"),
+        u"5 否 否"_s);
 }
 
 // Older programs took them: each becomes the nearest that can be, and the log says what it was.
