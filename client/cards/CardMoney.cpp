@@ -32,21 +32,20 @@ Values knownTo(CardWindow &window)
 
 void checkMoney(CardWindow &window)
 {
-    const double cash = window.number(u"ye_Add");
-    if (cash <= 0) {
+    const double cash = window.number(u"ye_Add"), given = window.number(u"GiveMoney");
+    const bool takesGift = given < 0 && cash >= 0;
+    const QString what = takesGift ? u"赠送金额"_s : u"充值金额"_s;
+    if (cash <= 0 || given < 0) {
         if (window.text(u"Remark").isEmpty())
-            window.refuse(cash < 0 ? u"Remark" : u"ye_Add", u"充值金额为负数,备注不能为空,请填写原因！"_s);
-        tell(&window, u"充值金额为负数,请注意！"_s);
+            window.refuse(cash < 0 || given < 0 ? u"Remark" : u"ye_Add", what + u"为负数,备注不能为空,请填写原因！"_s);
+        tell(&window, what + u"为负数,请注意！"_s);
     }
-    if (window.number(u"ye") + cash < 0)
-        window.refuse(u"ye_Add", u"充值金额为负数过大,余额不能为负数,请检查并填写充值原因！"_s);
-    if (cash < 0
-        && !mayTakeBack(&window, window.session(), u"Ls_Pos"_s,
-            u"会员卡 %1 退款 %2 元"_s.arg(window.text(u"CardCode"), asMoney(-cash))))
-        throw Refused(); // money leaves the drawer, as for a refund
-    if (const double given = window.number(u"GiveMoney"); given > 0)
-        needSupervisor(&window, window.session(), u"Ls_Pos"_s,
-            u"会员卡 %1 充值 %2 元，赠送 %3 元"_s.arg(window.text(u"CardCode"), asMoney(cash), asMoney(given)));
+    if (window.number(u"ye") + cash + std::min(given, 0.0) < 0)
+        window.refuse(
+            takesGift ? u"GiveMoney" : u"ye_Add", what + u"为负数过大,余额不能为负数,请检查并填写充值原因！"_s);
+    mayChangeCard(&window, window.session(),
+        u"会员卡 %1 充值 %2 元，赠送 %3 元"_s.arg(window.text(u"CardCode"), asMoney(cash), asMoney(given)),
+        cash < 0 ? cash : given);
 }
 
 void checkPassword(CardWindow &window)
@@ -151,8 +150,7 @@ QWidget *changePoints(Session &session)
             window.refuse(u"jifen_add", {});
         const QString change
             = u"会员卡 %1 积分加减 %2"_s.arg(window.text(u"CardCode"), formatted(window.number(u"jifen_add")));
-        if (window.number(u"jifen_add") > 0)
-            needSupervisor(&window, session, u"Ls_Pos"_s, change);
+        mayChangeCard(&window, session, change, window.number(u"jifen_add"));
         QString number;
         window.postOnce(NewGuid, [&](const QString &key) {
             Values values = knownTo(window);

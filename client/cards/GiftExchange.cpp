@@ -54,6 +54,7 @@ void check(WorkSheet &sheet)
     // The gifts are for who pays, also when another card was there first.
     sheet.session().database().run(
         u"update tmp_GiftExchange set cardid = :CardID where GuidLock = :GuidLock"_s, sheet.known());
+    sheet.reload();
 }
 
 QWidget *gifts(WorkSheet &sheet)

@@ -206,12 +206,11 @@ void SaveRoute::checkLines()
 void SaveRoute::checkPoints()
 {
     const Dataset &lines = m_document.lines();
-    double given = 0;
+    double change = 0;
     for (int row = 0; lines.has(u"jifenzj") && row < lines.count(); ++row)
-        given += std::max(lines.valueAt(row, u"jifenzj").toDouble(), 0.0);
-    if (given > 0)
-        needSupervisor(
-            m_clerk.window(), m_session, u"Ls_Pos"_s, u"%1 增加积分 %2"_s.arg(m_definition.title(), formatted(given)));
+        change += lines.valueAt(row, u"jifenzj").toDouble();
+    mayChangeCard(
+        m_clerk.window(), m_session, u"%1 积分加减 %2"_s.arg(m_definition.title(), formatted(change)), change);
 }
 
 void SaveRoute::verify()

@@ -92,6 +92,15 @@ bool mayTakeBack(QWidget *at, Session &session, const QString &function, const Q
     return true;
 }
 
+void mayChangeCard(QWidget *at, Session &session, const QString &what, double change)
+{
+    const QString till = u"Ls_Pos"_s;
+    if (change > 0)
+        needSupervisor(at, session, till, what);
+    else if (change < 0 && !mayTakeBack(at, session, till, what))
+        throw Refused();
+}
+
 void needSupervisor(QWidget *at, Session &session, const QString &function, const QString &what, Leave kind)
 {
     if (!session.mayDo(function, u"20010"_s) && !supervisorAllows(at, session, function, what, kind))

@@ -4,6 +4,7 @@
 #include "client/Windows.h"
 #include "client/basedata/MasterList.h"
 #include "client/basedata/MemberCards.h"
+#include "client/cards/CardWindow.h"
 #include "client/query/GoodsLedger.h"
 #include "client/query/QueryWindow.h"
 #include "client/retail/clinic/ClinicWindow.h"
@@ -22,6 +23,7 @@
 #include "platform/reports/RowSource.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
+#include "tests/client/documents/AnyDocument.h"
 #include "tests/client/retail/OpenTill.h"
 
 #include <QAction>
@@ -224,6 +226,52 @@ private slots:
         card.open(u"select * from Base_Info_Card where CardID = :id"_s, { { u"id"_s, id } });
         const Answer supervisor(u"高级口令认证"_s, u"Esc"_s); // its money would go with it
         QVERIFY_THROWS_EXCEPTION(Refused, memberCards(session).beforeDelete(card));
+    }
+
+    // Neither money nor points leave a card or come onto it as a present, whichever window books them.
+    void whatIsOnACard()
+    {
+        const QString card = u"select concat_ws(' ', ye, jifen) from Base_Info_Card where CardCode = '7WWW00003'"_s;
+        const QString before = value(card);
+        const auto refuses = [](bool takes, const auto &save) {
+            Answer lacks(u"你没有退货权限"_s), leaves(u"高级口令认证"_s, u"Esc"_s);
+            lacks.mustBeAsked = takes;
+            save();
+        };
+        struct Way
+        {
+            QString module, field;
+        };
+        for (const Way &way : { Way{ u"FrmCardValueManage"_s, u"ye_Add"_s },
+                 Way{ u"FrmCardValueManage"_s, u"GiveMoney"_s }, Way{ u"FrmCard_jifen_Manage"_s, u"jifen_add"_s } })
+            for (const QString &amount : { u"-1"_s, u"1"_s }) {
+                if (way.field == u"ye_Add" && amount == u"1")
+                    continue; // is paid for
+                const std::unique_ptr<QWidget> made(modules.find(way.module)->make(session, ModuleCall{}));
+                auto &window = static_cast<CardWindow &>(*made);
+                window.show();
+                QVERIFY(QTest::qWaitForWindowActive(&window));
+                window.setFocus();
+                scan(u"7WWW00003"_s);
+                window.fields().setText(way.field, amount);
+                window.fields().setText(u"Remark", u"更正"_s);
+                Answer note(u"为负数,请注意！"_s);
+                note.mustBeAsked = way.module == u"FrmCardValueManage";
+                refuses(amount == u"-1", [] {
+                    press(u"Alt+S"_s);
+                    QTest::qWait(20);
+                });
+                window.fields().setStored();
+            }
+        for (const int points : { -1, 1 }) {
+            KeyedDocument keyed(session, u"888"_s);
+            AnyDocument::fillHead(keyed);
+            keyed.document.lines().append();
+            keyed.typeCell(u"jifenzj"_s, QString::number(points));
+            refuses(points < 0, [&] { QVERIFY_THROWS_EXCEPTION(Refused, keyed.save()); });
+            keyed.document.discard();
+        }
+        QCOMPARE(value(card), before);
     }
 
     void rebate()

@@ -16,8 +16,8 @@ begin
     select * into card from Base_Info_Card c where c.CardID = move_card.CardID for update;
     if not found then
         perform refuse(2, '没有这张会员卡，请重新刷卡');
-    elsif (CashMoney, GiveMoney) is distinct from (round(CashMoney, 2), round(GiveMoney, 2)) then
-        perform refuse(1, '金额最多两位小数，请重新填写');
+    elsif (CashMoney, GiveMoney, jifen) is distinct from (round(CashMoney, 2), round(GiveMoney, 2), round(jifen, 2)) then
+        perform refuse(1, '金额和积分最多两位小数，请重新填写');
     end if;
     select * into booked from DAT_CardRecords r
     where r.CardID = move_card.CardID and r.djbh = move_card.djbh and r.lx = move_card.lx;
@@ -33,7 +33,9 @@ begin
         perform refuse(6, format('会员卡 %s 已停用或挂失，不能使用', card.CardCode));
     end if;
     if money < 0 and card.ye + money < 0 then
-        perform refuse(5, format('会员卡 %s 余额 %s 元，不够支付 %s 元，请充值或换一种付款方式', card.CardCode, card.ye, -money));
+        perform refuse(5, format(case lx when '充值' then '会员卡 %s 余额 %s 元，不能减少 %s 元，请核对金额'
+                                         else '会员卡 %s 余额 %s 元，不够支付 %s 元，请充值或换一种付款方式' end,
+                                 card.CardCode, card.ye, -money));
     end if;
     if lx = '充值' and CashMoney < 0 and -CashMoney > card_cash(card.CardID) then
         perform refuse(5, format('会员卡 %s 上顾客自己付的还有 %s 元，赠送的金额不能退成现金', card.CardCode, card_cash(card.CardID)));

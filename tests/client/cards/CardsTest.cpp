@@ -79,38 +79,6 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
-    // It leaves the drawer like that of a refund.
-    void paidOut()
-    {
-        const QString before = card(u"ye"_s);
-        const std::unique_ptr<QWidget> window = open(session, u"FrmCardValueManage"_s);
-        enter(u"7WWW00003"_s, u"-5"_s);
-        static_cast<CardWindow *>(window.get())->fields().setText(u"Remark", u"退卡"_s);
-        const Answer notice(u"请注意"_s), lacks(u"没有退货权限"_s), nobody(u"高级口令认证"_s, u"Esc"_s);
-        press(u"Return"_s);
-        QCOMPARE(card(u"ye"_s), before);
-        static_cast<CardWindow *>(window.get())->fields().setStored();
-    }
-
-    // What the customer hasn't paid is given by a supervisor, money and points.
-    void givenAway()
-    {
-        const QString before = card(u"ye, jifen"_s);
-        for (const QString &module : { u"FrmCardValueManage"_s, u"FrmCard_jifen_Manage"_s }) {
-            const std::unique_ptr<QWidget> window = open(session, module);
-            FieldGroup &fields = static_cast<CardWindow *>(window.get())->fields();
-            scan(u"7WWW00003"_s);
-            type(u"0.01"_s);
-            if (Field *const gift = fields.field(u"GiveMoney"))
-                gift->setText(u"400"_s);
-            const Answer nobody(u"高级口令认证"_s, u"Esc"_s);
-            press(u"Alt+S"_s);
-            QTest::qWait(0);
-            fields.setStored();
-        }
-        QCOMPARE(card(u"ye, jifen"_s), before);
-    }
-
     // The money is on the card, but the connection is lost before the window has read it again. She presses once more.
     void toppedUpOnce()
     {
@@ -217,6 +185,13 @@ private slots:
             const Answer note(u"充值金额为负数,请注意！"_s), tooMuch(u"余额不能为负数"_s);
             press(u"Return"_s);
         }
+        scan(u"10"_s);
+        scan(u"-99999"_s);
+        {
+            const Answer note(u"赠送金额为负数,请注意！"_s), tooMuch(u"赠送金额为负数过大"_s);
+            press(u"Alt+S"_s);
+            QTest::qWait(0);
+        }
         QCOMPARE(card(u"ye"_s), before);
         // Another number, typed over the first: nothing of that card stays.
         auto *const fields = static_cast<CardWindow *>(window.get());
@@ -237,7 +212,12 @@ private slots:
         mayAlso(u"20010"_s, u"Ls_Pos"_s);
         const std::unique_ptr<QWidget> window = open(session, u"FrmCard_jifen_Manage"_s);
         scan(u"01000"_s); // the end of her phone number
-        scan(u"2.5"_s);
+        scan(u"2.555"_s); // the paper would say another number than the card
+        {
+            const Answer refused(u"最多两位小数"_s);
+            press(u"Return"_s);
+        }
+        static_cast<CardWindow *>(window.get())->fields().setText(u"jifen_add", u"2.5"_s);
         {
             const Answer next(u"会员卡积分管理"_s, u"Esc"_s);
             press(u"Return"_s);
@@ -315,11 +295,14 @@ private slots:
             const Answer blocked(u"会员卡号填写错误"_s);
             press(u"Alt+A"_s);
         }
+        scan(u"7WWW00003"_s);
+        press(u"Return"_s); // a gift for whoever was there first
+        sheet->head().focus(*sheet->head().field(u"CardCode"));
         scan(u"6WWW00001"_s);
         const QString points = u"当前可用积分 "_s + QString::number(sheet->head().text(u"jifen").toDouble());
         QTRY_VERIFY(std::ranges::any_of(
             sheet->findChildren<QLabel *>(), [&](const QLabel *label) { return label->text().endsWith(points); }));
-        press(u"Return, Return"_s); // two of the first gift
+        press(u"Return"_s); // another one of the first gift
         QCOMPARE(sheet->lines().count(), 2);
         picture(window.get(), u"gifts"_s);
         {
@@ -344,7 +327,10 @@ private slots:
                     type(u"2468"_s);
                     press(u"Alt+Z"_s);
                 }),
-                sure(u"确定兑奖商品都填写正确吗？"_s, u"Tab, Return"_s), done(u"礼品兑换完成!"_s);
+                sure(u"确定兑奖商品都填写正确吗？"_s, u"Tab, Return"_s), done(u"礼品兑换完成!"_s, [&] {
+                    QCOMPARE(sheet->lines().text(u"cardid"), sheet->head().text(u"CardID")); // as it is backed up
+                    press(u"Return"_s);
+                });
             press(u"Alt+D"_s);
         }
         QCOMPARE(number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s), 0.0);
