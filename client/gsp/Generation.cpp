@@ -3,6 +3,7 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "client/shell/SignatureDialog.h"
+#include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Guard.h"
@@ -89,10 +90,24 @@ void fill(FieldGroup &fields, Dataset &plan, Session &session, const GenerationK
         { u"FangAnName"_s, now.toString(u"yyyy-MM"_s) + kind.record }, { u"CheckDate"_s, session.today() } });
     for (auto each = kind.choices.cbegin(); each != kind.choices.cend(); ++each) {
         QStringList offered{ QString() };
-        for (const Rows rows = session.database().run(each.value()); const Rows::Row row : rows)
+        QList<QStringList> found;
+        for (const Rows rows = session.database().run(each.value()); const Rows::Row row : rows) {
             offered += row.value(0).toString();
-        dynamic_cast<ChoiceField &>(*fields.field(each.key())).setValues(offered);
+            found += QStringList{ offered.last(), row.value(1).toString(), GetPinyinInitials(offered.last()) };
+        }
+        if (auto *const lookup = dynamic_cast<LookupField *>(fields.field(each.key())))
+            lookup->setRows({ u"名称"_s, u"编号"_s }, found);
+        else
+            dynamic_cast<ChoiceField &>(*fields.field(each.key())).setValues(offered);
     }
+}
+
+// Found by its code or mnemonic, it goes by its name.
+void nameFound(FieldGroup &fields)
+{
+    for (Field *const field : fields.fields())
+        if (const auto *const lookup = dynamic_cast<LookupField *>(field); lookup && !lookup->row().isEmpty())
+            field->setText(lookup->row().first());
 }
 
 } // namespace
@@ -120,6 +135,7 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
 
     dialog.addConfirm(kind.confirm, [&] {
         fields.collect();
+        nameFound(fields);
         if (kind.person.required && person.text().isEmpty()) {
             fields.focus(person);
             throw Refused(kind.person.caption.chopped(1) + u"不能为空!"_s);
@@ -182,7 +198,9 @@ GenerationKind displayMaintenance(const QString &plan)
     kind.name = u"TGSP_chenlieyanghu_add"_s;
     kind.title = u"添加陈列养护药品"_s;
     kind.record = u"陈列药品质量检查养护记录"_s;
-    kind.fields = { { .name = u"shpfl"_s, .caption = u"商品分类："_s, .width = 2 } };
+    kind.fields = { { .name = u"shpfl"_s, .caption = u"商品分类："_s, .kind = FieldSpec::Lookup, .width = 2 } };
+    kind.choices = { { u"shpfl"_s,
+        u"select FlName, FlCode from S_Info_Flfamx where FlfaCode = 'spkfk' order by NodeAbsoluteIndex"_s } };
     kind.person.required = false;
     kind.isOfToday = true;
     kind.confirm = u"生成药品陈列检查养护记录(&Z)"_s;

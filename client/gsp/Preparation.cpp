@@ -44,6 +44,24 @@ void editCurrent(WorkSheet &sheet, MasterTable &table)
         sheet.reload();
 }
 
+// Whoever posts says that all of it was looked after.
+void mayPost(WorkSheet &sheet)
+{
+    const QString finding = u"ZhiLiangZhuangKuang"_s;
+    Dataset &lines = sheet.lines();
+    QList<int> open;
+    for (int row = 0; row < lines.count(); ++row)
+        if (lines.textAt(row, finding).isEmpty())
+            open += row;
+    if (open.isEmpty()
+        || ask(&sheet, u"还有 %1 行没有填写质量状况，记账后也算已经养护，确定要记账吗？"_s.arg(open.size())))
+        return;
+    lines.moveTo(open.first());
+    sheet.grid().setFocus();
+    sheet.grid().setCurrentField(finding);
+    throw Refused();
+}
+
 WorkSheetKind preparation(Session &session, const QString &name)
 {
     const LineTable table = lineTable(session, name);
@@ -70,6 +88,7 @@ WorkSheetKind preparation(Session &session, const QString &name)
         .reportType = u"基础信息"_s,
         .printed = { u"FangAnCode#方案编号"_s, u"FangAnName#方案名称"_s, u"huowname#货位名称"_s, u"djbh#单据编号"_s,
             u"CheckDate#检查日期"_s, u"yhy#养护员员"_s, u"rq#日期"_s },
+        .beforePost = mayPost,
         .onOpened = [&session, table](WorkSheet &sheet) {
             offerValues(sheet.grid(), session);
             sheet.grid().onDoubleClick = [&sheet, table](const QString &) {

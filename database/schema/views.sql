@@ -165,9 +165,11 @@ select g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, g.shengccj, g.pizhwh, g
 from stock_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
 where p.shl > 0;
 
--- When a batch was looked after, and where: at a location, in a zone, or wherever it lay.
+-- When a batch was looked after, and where: at a location, in a zone, or wherever it lay. Who posts a sheet has looked; a
+-- list of what is on display is made before that, and only its findings tell.
 create or replace view gsp_maintained as
 select l.spid, l.pihao, h.rq, '' as huowname, '陈列区' as hwlx from GSP_chlyh_mxls l join GSP_chlyh_hz h using (djbh)
+where l.ZhiLiangZhuangKuang <> ''
 union all
 select l.spid, l.pihao, h.rq, coalesce(h.huowname, ''), '' from GSP_zhdyh_mxls l join GSP_zhdyh_hz h using (djbh)
 union all

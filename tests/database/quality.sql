@@ -63,6 +63,13 @@ select expect('a class, once', (select count(*) > 0 and count(*) = count(distinc
               true);
 select refused($$select GSP_chenlieyanghu_mxls('GYC2', '', '', '2030-01-31', '没有的类')$$, '2', '没有的类');
 
+-- A list of what is on display says nothing until somebody has looked.
+select prepared('zhongdianyanghu', '2030-03-15', :'hall') as due \gset
+select GSP_chenlieyanghu_mxls('GYC3', '', '', '2030-03-15');
+select expect('not looked at', prepared('zhongdianyanghu', '2030-03-15', :'hall'), :due::bigint);
+update GSP_chlyh_mxls set ZhiLiangZhuangKuang = '质量正常' where djbh = 'GYC3';
+select refused(format('select prepared(%L, %L, %L)', 'zhongdianyanghu', '2030-03-15', :'hall'), '2', '没有到期');
+
 -- The ledger of rejected drugs begins with what lies in their zone; others are added from anywhere.
 select GSP_Info_mxls('GYB', 'GYB1', '', '', '2030-01-31', '质管员');
 select expect('nothing rejected yet', (select count(*) from GSP_bhgyp_mxls), 0::bigint);

@@ -116,7 +116,11 @@ private slots:
         const auto records = open(u"FrmGSP_chenlieyanghu"_s, u"GSP_chlyh_mxls"_s);
         {
             const Answer done(u"保存成功!"_s);
-            plan(u"添加陈列养护药品"_s, u"plan-display"_s);
+            plan(u"添加陈列养护药品"_s, u"plan-display"_s, [this] {
+                QApplication::activeModalWidget()->findChild<QLineEdit *>(u"shpfl"_s)->setFocus();
+                type(value(u"select FlCode from S_Info_Flfamx where FlName = '化学药'"_s)); // as good as its name
+                press(u"Esc"_s); // the list
+            });
         }
         Dataset &lines = *records->lines().dataset();
         QVERIFY(lines.count() > 10);
@@ -152,8 +156,6 @@ private slots:
     void stockInTwoSteps()
     {
         const auto sheet = open<WorkSheet>(u"FrmGSP_KuCunYangHu_ZhunBei"_s, u"temp_GSP_kcyh_mxls"_s);
-        // What is on display was looked after already.
-        shop.shop.database().run(u"delete from GSP_chlyh_hz"_s);
         plan(u"添加库存质量养护商品"_s, u"plan-stock"_s, [this] {
             press(u"Tab"_s);
             type(u"2072-01-02"_s);
@@ -179,6 +181,12 @@ private slots:
         type(sheet->lines().text(u"zjm"));
         press(u"Return"_s);
         QVERIFY(sheet->lines().count() < due);
+        {
+            const Answer open(u"还有 %1 行没有填写质量状况"_s.arg(due - 1), u"N"_s);
+            press(u"Alt+T"_s);
+        }
+        QCOMPARE(sheet->lines().text(u"ZhiLiangZhuangKuang"), QString());
+        const Answer sure(u"没有填写质量状况"_s, u"Y"_s);
         const Answer next(u"单据记账退出"_s, [&] {
             QCOMPARE(sheet->lines().count(), due); // all of them are printed
             press(u"Tab, Tab, Return"_s);
