@@ -52,8 +52,9 @@ QString choiceIn(WorkSheet &sheet)
 {
     FieldGroup &head = sheet.head();
     const QStringList place = static_cast<LookupField *>(head.field(u"huowname"))->row();
-    if (place.isEmpty())
-        throw Refused(u"货位名称不能为空,请重新选择!"_s);
+    if (const QString typed = head.text(u"huowname"); place.isEmpty())
+        throw Refused(typed.isEmpty() ? u"货位名称不能为空,请重新选择!"_s
+                                      : u"货位“%1”不存在或没有库存，请按 F4 从列表中选择"_s.arg(typed));
     head.setText(u"hw", place.at(2));
     return QStringList{ place.at(2), head.text(u"jwhID"), head.text(u"all_kucun") }.join(u'|');
 }

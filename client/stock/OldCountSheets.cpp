@@ -28,11 +28,13 @@ void count(WorkSheet &sheet, const QString &column)
 }
 
 // It may have been posted from another workstation.
+const QString notOpen = u"盘点表已经记账或删除，不能再录入"_s;
+
 void mustBeOpen(WorkSheet &sheet)
 {
     const QString open = u"select from pdhz where djbh = :djbh and pdbz = '否' and not is_being_posted(djbh)"_s;
     if (sheet.session().database().run(open, sheet.known()).isEmpty())
-        throw Refused(u"盘点表已经记账或删除，不能再录入"_s);
+        throw Refused(notOpen);
 }
 
 void takeBack(WorkSheet &sheet)
@@ -177,10 +179,11 @@ WorkSheetKind countEntry(const Definition &definition, const Values &chosen)
 QWidget *countOldSheet(Session &session, const QString &sheet)
 {
     const Rows found = session.database().run(
-        u"select p.*, h.huowname from pdhz p left join huoweizl h on h.hw = p.hw where p.djbh = :djbh"_s,
+        u"select p.*, h.huowname from pdhz p left join huoweizl h on h.hw = p.hw where p.djbh = :djbh "
+        "and p.pdbz = '否'"_s,
         { { u"djbh"_s, sheet.section(u' ', 1) } });
     if (found.isEmpty())
-        throw Refused(u"盘点表已被删除"_s);
+        throw Refused(notOpen);
     const Definition definition(session, sheet.section(u' ', 0, 0));
     return new WorkSheet(session, countEntry(definition, found.first().values()));
 }

@@ -337,7 +337,12 @@ void ChoiceField::showPopup()
 {
     if (m_isReadOnly)
         return;
-    if (valuesWanted && !guarded(this, [this] { setValues(valuesWanted()); }))
+    const auto offer = [this] {
+        if (valuesWanted)
+            setValues(valuesWanted());
+        mustOffer(count());
+    };
+    if (!guarded(this, offer))
         return;
     QComboBox::showPopup();
     if (currentIndex() < 0) // Enter takes the first one: it is seen

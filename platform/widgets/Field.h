@@ -98,6 +98,8 @@ private:
     bool m_isClickedInto = false;
 };
 
+void mustOffer(qsizetype count); // whoever opens an empty list hears why nothing opens
+
 // The small arrow in a field opens a list, calendar or dialog; so do F4, Alt+Down and a double click.
 class DropField : public TextField
 {

@@ -62,6 +62,12 @@ bool beginsWith(const QStringList &row, const QString &beginning)
 
 } // namespace
 
+void mustOffer(qsizetype count)
+{
+    if (count == 0)
+        throw Refused(u"列表里还没有内容，请直接填写或先录入资料"_s);
+}
+
 DropField::DropField(const QString &name, QWidget *parent)
     : TextField(name, parent)
 {
@@ -247,7 +253,11 @@ QStringList LookupField::row() const
     return {};
 }
 
-void LookupField::drop() { offer({}); }
+void LookupField::drop()
+{
+    offer({});
+    mustOffer(m_rows.size());
+}
 
 // The list only offers itself while somebody types: her next click is for the window.
 bool LookupField::eventFilter(QObject *list, QEvent *event)

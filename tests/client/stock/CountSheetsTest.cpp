@@ -17,6 +17,12 @@ private slots:
     void made()
     {
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_New"_s, u"PanDian_New"_s);
+        type(u"没有的库"_s);
+        {
+            const Answer unknown(u"货位“没有的库”不存在"_s);
+            press(u"Ctrl+G"_s);
+        }
+        press(u"Ctrl+A"_s);
         type(place);
         press(u"Esc"_s); // the list
         {

@@ -143,7 +143,9 @@ private slots:
         QCOMPARE(sheets.value(u"select pdbz from pdhz"_s), u"是"_s);
         QTRY_VERIFY(sheet.isHidden());
 
-        // A colleague who still has it open is told.
+        // A colleague who still has it open, or in her list, is told.
+        QVERIFY_THROWS_EXCEPTION(
+            Refused, sheets.open(u"pd_putin_frm"_s, u"324 "_s + sheet.key().value(u"djbh").toString()));
         sheet.reload();
         QVERIFY_THROWS_EXCEPTION(Refused, sheet.lines().enter(u"shpshl", QString::number(book + 5)));
         sheet.lines().cancel();

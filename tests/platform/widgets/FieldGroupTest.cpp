@@ -485,12 +485,16 @@ void FieldGroupTest::listAddsAndRemoves()
 void FieldGroupTest::lookupFindsByAnyColumn()
 {
     auto *lookup = new LookupField(u"dw"_s);
-    lookup->setRows({ u"编号"_s, u"名称"_s },
-        { { u"A-01"_s, u"yiyao"_s }, { u"A-02"_s, u"lengcang"_s }, { u"B-01"_s, u"yinliang"_s } });
     m_dialog->content()->addWidget(lookup);
     fields().add(lookup);
     QTest::qWait(0);
     fields().focus(*lookup);
+    {
+        const Answer empty(u"列表里还没有内容"_s);
+        press(u"F4"_s);
+    }
+    lookup->setRows({ u"编号"_s, u"名称"_s },
+        { { u"A-01"_s, u"yiyao"_s }, { u"A-02"_s, u"lengcang"_s }, { u"B-01"_s, u"yinliang"_s } });
     type(u"yi"_s);
     QWidget *list = lookup->findChild<QCompleter *>()->popup();
     QVERIFY(list->isVisible());
