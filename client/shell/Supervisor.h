@@ -16,8 +16,7 @@ bool supervisorAllows(
     QWidget *at, Session &session, const QString &function, const QString &what, Leave kind = Leave::Anything);
 // Goods come back with the right 20003, or when a supervisor allows it.
 bool mayTakeBack(QWidget *at, Session &session, const QString &function, const QString &what);
-// What a member's card gets as a present (more than nothing) or loses (less), money or points. Throws as
-// needSupervisor.
+// Before a member's card gets money or points as a present (change > 0), or loses some. Throws when nobody allows it.
 void mayChangeCard(QWidget *at, Session &session, const QString &what, double change);
 // What only somebody with the right 20010 may do. Throws when nobody allows it.
 void needSupervisor(
