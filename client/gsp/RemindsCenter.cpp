@@ -9,7 +9,6 @@
 
 #include <QLabel>
 #include <QPushButton>
-#include <QShortcut>
 #include <QTabWidget>
 
 using namespace Qt::StringLiterals;
@@ -81,8 +80,6 @@ void TFrmRemindsCenter::SetRemindState(const QString &state)
         return;
     m_close->setAutoDefault(false); // an Enter that was meant for another window
     m_close->setDefault(false);
-    for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Enter })
-        new QShortcut(key, m_close, m_close, &QPushButton::click, Qt::WidgetShortcut);
 }
 
 void TFrmRemindsCenter::reject()

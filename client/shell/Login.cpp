@@ -12,7 +12,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QShortcut>
 #include <QToolButton>
 #include <QUrl>
 
@@ -145,9 +144,6 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
     m_server->hide();
     connect(m_server, &QToolButton::clicked, this, [this] { guarded(this, m_changeServer); });
     below->addWidget(m_server);
-    for (QAbstractButton *const button : std::initializer_list<QAbstractButton *>{ enter, leave, m_server })
-        new QShortcut(
-            Qt::Key_Return, button, button, [button] { button->click(); }, Qt::WidgetShortcut);
 
     auto *const right = new QVBoxLayout;
     right->setContentsMargins(32, 28, 32, 16);

@@ -1,7 +1,7 @@
 #include "platform/widgets/Look.h"
 
 #include "platform/widgets/Commands.h"
-#include "platform/widgets/HeldEnter.h"
+#include "platform/widgets/EnterKey.h"
 #include "platform/widgets/LookStyle.h"
 #include "platform/widgets/WayToCommands.h"
 
@@ -185,8 +185,8 @@ void applyLook(QApplication &application)
     application.setFont(font);
 
     ignoreUnknownCommands(application);
-    leadToCommands(application);
-    takeEnterOnce(application);
+    ruleEnter(application);
+    leadToCommands(application); // has the keys of its buttons first
     application.installEventFilter(new ScreenFit(&application));
 
     auto *const words = new QTranslator(&application); // of Qt's own dialogs

@@ -242,8 +242,6 @@ void LookStyle::polish(QWidget *widget)
     } else if (auto *button = qobject_cast<QPushButton *>(widget)) {
         if (button->isDefault())
             button->setProperty("mainCommand", true);
-        if (!qobject_cast<QDialog *>(button->window()))
-            button->setAutoDefault(true); // Enter presses it here too
     } else if (tabOf(widget)) {
         widget->installEventFilter(this);
     }

@@ -237,7 +237,7 @@ int TLs_Pos_ShouKuan::exec()
 void TLs_Pos_ShouKuan::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (!isEnter || m_confirm->hasFocus())
+    if (!isEnter)
         Dialog::keyPressEvent(event);
 }
 

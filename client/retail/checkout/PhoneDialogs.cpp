@@ -163,15 +163,18 @@ TFrmWXPayRefund::TFrmWXPayRefund(
     addLine(u"退款金额:"_s, asMoney(-money) + u"元"_s);
     content()->addWidget(look::makeLabel(u"注意：退款自动退到购买时使用的微信或支付宝账户里"_s, look::Text::Note));
     m_confirm = addButton(u"支付"_s, [this] { giveBack(); });
+    m_confirm->setProperty("mainCommand", true);
+    m_confirm->setAutoDefault(false);
     m_confirm->setEnabled(m_payment.order().number.isEmpty());
     addButtons();
-    m_confirm->setDefault(true);
+    setFocus(); // an Enter while the provider is asked, or after its refusal, neither sends nor cancels
     m_confirm->setFocus();
 }
 
 void TFrmWXPayRefund::giveBack()
 {
     m_payment.giveBack();
+    setFocus();
     m_confirm->setEnabled(false);
     hint(u"退款中....."_s);
 }

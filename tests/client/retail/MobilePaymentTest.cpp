@@ -619,6 +619,37 @@ private slots:
         QCOMPARE(book(u"现金"_s), cash - 10);
     }
 
+    // What the provider has declined isn't sent again by somebody who only presses Enter, nor by who leaves.
+    void declinedOnce()
+    {
+        open();
+        sellByPhone();
+        int sent = 0;
+        installService(u"VZ_PayNew"_s, [&sent](const QString &function, const TParcel &) {
+            sent += function == u"shouqianba_refund";
+            return TParcel{ { u"msg_code"_s, u"200"_s },
+                { u"result_data"_s,
+                    uR"({ "biz_response": { "result_code": "REFUND_FAIL", "error_message": "余额不足" } })"_s } };
+        });
+        const Answer left(u"取消退款"_s);
+        const bool isDone = giveBack(
+            *this, value(u"select max(djbh) from retmast where djlx = '810'"_s),
+            [&](const QPointer<QWidget> &refund) {
+                press(u"Return, Return"_s);
+                QTRY_COMPARE(orders(), u"未付-16.8"_s);
+                QTest::qWait(50);
+                press(u"Return, Enter"_s);
+                QVERIFY(refund && refund->isVisible());
+                press(u"Tab, Tab"_s);
+                press(u"Return"_s);
+                QVERIFY(closes(refund));
+            },
+            [] { press(u"Esc"_s); });
+        QVERIFY(!isDone);
+        QCOMPARE(sent, 1);
+        placeServices(session);
+    }
+
     // Nobody answers, so the cashier would pay cash. The customer gets his money once, and the refund is booked as it
     // was paid.
     void givenBackOnce()

@@ -448,6 +448,30 @@ void Walk::takeOffered(QWidget &window)
             return button->click();
 }
 
+// False where no button leads out.
+bool Walk::leaveByButton(QWidget &window)
+{
+    const QList<QPushButton *> buttons = window.findChildren<QPushButton *>();
+    const auto leads = [](const QPushButton *each) {
+        return each->isVisible() && each->isEnabled() && each->focusPolicy() != Qt::NoFocus
+            && each->text().contains(notGiven());
+    };
+    const auto out = std::ranges::find_if(buttons, leads);
+    if (!qobject_cast<QDialog *>(&window) || out == buttons.end())
+        return false;
+    const QObject pressed;
+    for (const QPushButton *const each : buttons)
+        if (each != *out)
+            QObject::connect(each, &QPushButton::clicked, &pressed,
+                [this, text = u"Enter on %1 presses %2"_s.arg(plain((*out)->text()), plain(each->text()))] {
+                    fault(text);
+                });
+    wake(window);
+    (*out)->setFocus(Qt::TabFocusReason);
+    press(u"Return"_s);
+    return true;
+}
+
 void Walk::leave(QWidget *window)
 {
     const QPointer<QWidget> still(window);
@@ -455,7 +479,7 @@ void Walk::leave(QWidget *window)
     const QScopedValueRollback leaving(isLeaving, true);
     bool isGone = !still;
     for (int attempt = 0; !isGone && attempt < 3; ++attempt) { // who has been told what is wrong in a box tries again
-        const bool isClosed = window->close();
+        const bool isClosed = leaveByButton(*window) || window->close();
         isGone = QTest::qWaitFor([&] { return !still || !still->isVisible(); }, isClosed ? 1000 : 100);
     }
     QTest::qWait(1); // until it is deleted

@@ -102,6 +102,7 @@ private:
     void visitNewWindows();
     void takeOffered(QWidget &window);
     void leave(QWidget *window);
+    bool leaveByButton(QWidget &window);
     void checkRecalled();
     void answer(QWidget *message);
     int ownQuestions() const { return shop->database().roundTrips() - m_visited; }
