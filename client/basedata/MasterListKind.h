@@ -33,6 +33,7 @@ struct MasterListKind
     bool followsRow = false; // a new row goes to the class of the current one
     QString own = {}; // the key of a row that the program needs itself: new ones don't follow it
     bool entersSeveral = true; // its dialog can go on with another new row
+    QString search = {}; // the scheme of its find box; empty: named like the table
     QString alsoFound = {}; // a condition with :typed, besides code, name and mnemonic: sptm = :typed
     QString dialogTitle = QStringLiteral("信息快速录入维护");
 

@@ -34,8 +34,8 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
         from (values (lower(:table))) wanted (name)
         left join tblist t on lower(t.tbname) = name
         left join S_InfoCodeRule r on lower(r.InfoCodeRuleName) = name
-        left join zl_sel_fa z on lower(z.fangabh) = name)"_s,
-        { { u"table"_s, kind.table } });
+        left join zl_sel_fa z on lower(z.fangabh) = lower(:search))"_s,
+        { { u"table"_s, kind.table }, { u"search"_s, kind.search.isEmpty() ? kind.table : kind.search } });
     const Rows::Row row = rows.first();
     const auto needed = [&](QStringView column, const QString &what) {
         if (row.text(column).isEmpty())
@@ -150,9 +150,10 @@ void MasterTable::openFound(Dataset &rows, const QString &text, int atMost) cons
     values.set({ { u"username"_s, m_session.user().name }, { u"bendian"_s, m_session.branch().id },
         { u"zydengji"_s, m_session.user().level } });
     try {
-        rows.open(limit.isEmpty() ? m_search : u"select * from (%1) found"_s.arg(m_search) + limit, values);
+        rows.open(u"select %1 from (%2) found"_s.arg(m_columns.join(u','), m_search) + limit, values);
     } catch (const DatabaseFault &fault) {
-        throw fault.saying(u"SQL语句有误，请去检索方案里修改：%1方案"_s.arg(name()));
+        throw fault.saying(
+            u"SQL语句有误，请去检索方案里修改：%1方案"_s.arg(m_kind.search.isEmpty() ? name() : m_kind.search));
     }
 }
 

@@ -269,6 +269,33 @@ private slots:
         QVERIFY(passwordFits(value(u"select mima from Base_Info_Card where CardID = '%1'"_s.arg(id)), u"88888888"_s));
     }
 
+    // One who has forgotten her card is found, and gets no second one unnoticed. A family shares its number.
+    void aMemberIsFoundByHerTelephone()
+    {
+        shop.database().run(
+            u"update Base_Info_Card set PhoneNumber = '12000009876' where CardID = (select min(CardID) from Base_Info_Card)"_s);
+        MasterTable cards(session, memberCards(session));
+        Dataset row(shop.database());
+        cards.openFound(row, u"9876"_s);
+        QCOMPARE(row.count(), 1);
+        QVERIFY(!row.has(u"mima"));
+
+        cards.openOne(row, {});
+        cards.prepare(row, [&] { return cards.classOf(u"6"_s); });
+        row.append();
+        row.set({ { u"CardName"_s, u"周会员"_s }, { u"PhoneNumber"_s, u"12000009876"_s } });
+        {
+            const Answer whose(u"电话 12000009876 已有会员卡"_s);
+            QVERIFY_THROWS_EXCEPTION(Refused, cards.store(row));
+        }
+        {
+            const Answer whose(u"电话 12000009876 已有会员卡"_s, u"Y"_s);
+            cards.store(row);
+        }
+        row.set(u"CardName", u"周家人"_s);
+        cards.store(row);
+    }
+
     void opensAndClosesAsATab()
     {
         const QTemporaryDir folder;
