@@ -508,7 +508,8 @@ void TFrmClinicDiagnose::printCase(bool designs)
     Report report(m_session, ReportCode{ u"815"_s, u"基础信息"_s });
     report.data.setVariable(category, u"rq#日期"_s, m_session.today());
     for (const auto &[name, caption] : { std::pair(u"CardName"_s, u"会员名称"_s), { u"CardCode"_s, u"会员卡号"_s },
-             { u"PhoneNumber"_s, u"联系方法"_s } })
+             { u"PhoneNumber"_s, u"联系方法"_s }, { u"chfdjbh"_s, u"处方号"_s }, { u"SexID"_s, u"性别"_s },
+             { u"age"_s, u"年龄"_s } })
         report.data.setVariable(category, name + u'#' + caption, patient().text(name));
     for (const Field *const field : m_case->fields().fields())
         report.data.setVariable(category, field->name() + u'#' + field->caption().section(u'(', 0, 0), field->text());
