@@ -215,8 +215,8 @@ class AnyKeysSweep : public QObject, Walk
         const QScopedValueRollback leaving(isLeaving, true);
         // First a list, a cell, the row; and what was scanned meanwhile still comes into the dialog.
         const QStringList ways{ u"Escape"_s, u"Escape"_s, u"Escape"_s, u"Escape"_s, u"Alt+Q"_s, u"Alt+X"_s };
-        const QDeadlineTimer end(3000);
-        for (int i = 0; still && still->isVisible() && !end.hasExpired(); ++i) {
+        const QDeadlineTimer end(3000); // on a busy machine one key may take as long
+        for (int i = 0; still && still->isVisible() && (i < 4 * ways.size() || !end.hasExpired()); ++i) {
             (void)QTest::qWaitFor([] { return !KeptKeys::isTyping(); }); // who leaves looks first
             if (!still || !still->isVisible())
                 return;
