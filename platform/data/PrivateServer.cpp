@@ -74,7 +74,8 @@ DatabaseFault cannotStart(const QString &folder, const QString &said)
             u"%1：%2 里的文件已损坏或缺失。请先把这个文件夹复制保存，再请维护人员恢复最近的数据备份。"_s.arg(
                 failure, folder),
             said);
-    return DatabaseFault(u"%1：%2"_s.arg(failure, said.trimmed().section(u'\n', -1)), said);
+    return DatabaseFault(
+        u"%1。请重新启动电脑后再试；仍然不能启动时，请把 %2/log 交给维护人员。"_s.arg(failure, folder), said);
 }
 
 void makeFolder(const QString &path)

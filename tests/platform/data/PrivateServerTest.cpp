@@ -196,6 +196,7 @@ void PrivateServerTest::saysWhyItCannotStart_data()
     QTest::newRow("no control file") << u"rm global/pg_control"_s << u"已损坏或缺失"_s;
     QTest::newRow("no log of changes") << u"rm pg_wal/0*"_s << u"已损坏或缺失"_s;
     QTest::newRow("no settings") << u"rm postgresql.conf"_s << u"已损坏或缺失"_s;
+    QTest::newRow("anything else") << u"echo nonsense=1 >>postgresql.conf"_s << u"请重新启动电脑"_s;
 }
 void PrivateServerTest::saysWhyItCannotStart()
 {
