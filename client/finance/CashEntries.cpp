@@ -107,6 +107,12 @@ void enter(QWidget *at, Session &session, int account, const EntryKind &kind)
             fields.focus(*fields.field(u"amount"));
             throw Refused(u"金额不能为零，请重新输入"_s);
         }
+        const double has = accountRow(session, account).value(u"je").toDouble(),
+                     rest = has + fields.text(u"amount").toDouble() * (kind.more.value(u"is_income").toBool() ? 1 : -1);
+        if (rest < std::min(has, 0.0)
+            && !ask(
+                &dialog, u"帐户里只有 %1 元，保存后余额是 %2 元。\n确定要保存吗？"_s.arg(asMoney(has), asMoney(rest))))
+            throw Refused();
         Values values = session.context();
         values.set(fields.values());
         values.set(kind.more);

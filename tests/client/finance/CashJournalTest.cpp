@@ -56,6 +56,11 @@ private slots:
                 click(dialog, u"平调"_s);
             }
             {
+                const Answer stored(u"存盘完成！"_s), more(u"帐户里只有 60.46 元，保存后余额是 -9.54 元"_s, u"Alt+Y"_s),
+                    expense(u"财务支出单(新增)"_s, [&] { fill(u"房东"_s, u"70"_s); });
+                click(dialog, u"支出"_s);
+            }
+            {
                 const Answer today(u"当日流水帐明细查询"_s, [] {
                     QWidget *const query = QApplication::activeModalWidget();
                     const auto isRead = [query] {
@@ -81,11 +86,11 @@ private slots:
         QCOMPARE(
             shop.value(
                 u"select string_agg(AccountName || je::numeric(14, 2), ' ' order by AccountIndex) from lsz_account"_s),
-            u"现金60.46 银行存款40.00"_s);
+            u"现金-9.54 银行存款40.00"_s);
         QCOMPARE(
             shop.value(
                 u"select string_agg(MoneyIndex || MoneyUser || MoneySum, ' ' order by MoneyIndex) from lsz_moneytable"_s),
-            u"2房东100.46 3调出-->银行存款60.46 4现金-->调入40.00"_s);
+            u"2房东100.46 3调出-->银行存款60.46 4现金-->调入40.00 5房东-9.54"_s);
         picture(&window, u"cash-accounts"_s);
         auto *const pages = window.findChild<QTabWidget *>();
         pages->setCurrentIndex(1);
