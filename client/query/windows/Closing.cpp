@@ -110,8 +110,10 @@ void Tcw_ymjz_frm::closeBooks()
         question += m_waiting;
     if (!m_lastMonth.isEmpty())
         question += toLastMonth.arg(m_lastMonth);
-    if (!ask(this, question.join(u'\n') + u"\n确定要结转吗？"_s))
+    if (!ask(this, question.join(u'\n') + u"\n确定要结转吗？"_s)) {
+        m_steps->appendPlainText(u"已取消，没有结转"_s);
         throw Refused();
+    }
     const Progress progress(this, u"正在月末结转..."_s);
     m_session.database().call(u"ymjz_proc"_s,
         { { u"jzrq"_s, day }, { u"nian"_s, day.left(4) }, { u"yue"_s, day.sliced(5, 2) },

@@ -605,6 +605,7 @@ private slots:
             const Answer nextMonth(u"它们将算入下一次结转。\n要结转上个月"_s, u"Escape"_s);
             press(u"Alt+Z"_s);
         }
+        QVERIFY2(steps().endsWith(u"没有结转"), qUtf8Printable(steps()));
         const auto reopen = [closing] { // as if from another window
             closing->hide();
             closing->show();
