@@ -131,7 +131,7 @@ void forgetPacks(Session &session, const QString &article)
 void addCopy(TPublicInfo &list)
 {
     if (list.rows().text(u"spid").isEmpty())
-        throw Refused(u"商品内码不能为空!"_s);
+        throw Refused(u"商品内码不能为空!请先选择商品。"_s);
     Session &session = list.session();
     Dataset source(session.database());
     list.table().openOne(source, list.rows().text(u"spid"));

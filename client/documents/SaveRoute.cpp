@@ -92,7 +92,7 @@ void SaveRoute::checkPartnerAndPlace()
     if (lacks(u"danwbh"))
         refuseAt(u"danwbh"_s, isInside ? u"门店编号不能为空"_s : u"单位编号不能为空"_s);
     if (isInside ? lacks(u"to_fdbs") || lacks(u"from_fdbs") : head.has(u"danwbh") && lacks(u"dwbh"))
-        refuseAt(head.has(u"danwbh") ? u"danwbh"_s : u"to_fdmch"_s, u"单位内码不能为空"_s);
+        refuseAt(head.has(u"danwbh") ? u"danwbh"_s : u"to_fdmch"_s, u"单位内码不能为空，请重新选择单位"_s);
     if (lacks(u"huowname") || lacks(u"hw"))
         refuseAt(u"huowname"_s, u"请先确定货位，然后再填写商品"_s, u"货位填写错误提示！"_s);
     if (lacks(u"dchwname") || lacks(u"dchw"))

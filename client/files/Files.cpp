@@ -317,7 +317,7 @@ void showFiles(QWidget *at, Session &session, const FiledObject &object)
 void showBatchFiles(QWidget *at, Session &session, const Dataset &line)
 {
     if (line.text(u"spid").isEmpty())
-        throw Refused(u"商品内码不能为空!"_s);
+        throw Refused(u"商品内码不能为空!请先选择商品。"_s);
     if (line.text(u"pihao").isEmpty())
         throw Refused(u"药品批号不能为空!"_s);
     showFiles(

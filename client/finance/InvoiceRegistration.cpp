@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString sales = u"销售"_s, purchases = u"采购"_s;
+const QString sales = u"销售"_s, purchases = u"采购"_s, noPartner = u"单位内码不能为空！请先填写单位名称。"_s;
 
 // A partner by name, code or mnemonic; what stood there before goes first.
 void choosePartner(WorkSheet &sheet)
@@ -44,7 +44,7 @@ void search(WorkSheet &sheet)
     if (!sheet.head().text(u"dwbh").isEmpty())
         return;
     sheet.head().focus(*sheet.head().field(u"dwmch"));
-    throw Refused(u"单位内码不能为空！"_s);
+    throw Refused(noPartner);
 }
 
 void add(WorkSheet &sheet, const Values &document)
@@ -153,7 +153,7 @@ WorkSheetKind invoiceRegistration(Session &session)
             { .name = u"djbs"_s, .width = 0 } },
         .initial
         = { { u"direction"_s, sales }, { u"start_rq"_s, firstOfMonth(today) }, { u"end_rq"_s, lastOfMonth(today) } },
-        .needed = { { u"dwbh"_s, u"单位内码不能为空！"_s }, { u"InvoiceNo"_s, u"发票号不允许为空,请重新填写!"_s } },
+        .needed = { { u"dwbh"_s, noPartner }, { u"InvoiceNo"_s, u"发票号不允许为空,请重新填写!"_s } },
         .notMissed = { u"direction"_s, u"dwmch"_s, u"start_rq"_s, u"end_rq"_s },
         .table = u"temp_Invoice_Records"_s,
         .lineKey = { u"clientid"_s, u"djbh"_s },
