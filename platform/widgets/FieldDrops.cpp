@@ -247,10 +247,15 @@ QStringList LookupField::row() const
     for (const QStringList &row : m_rows)
         if (row.value(0).compare(text(), Qt::CaseInsensitive) == 0)
             return row;
-    for (const QStringList &row : m_rows)
-        if (!text().isEmpty() && row.contains(text(), Qt::CaseInsensitive))
-            return row; // by its code
-    return {};
+    QStringList meant;
+    for (const QStringList &row : m_rows) {
+        if (text().isEmpty() || !row.contains(text(), Qt::CaseInsensitive))
+            continue;
+        if (!meant.isEmpty())
+            return {}; // she has to choose
+        meant = row; // by its code or mnemonic
+    }
+    return meant;
 }
 
 void LookupField::drop()

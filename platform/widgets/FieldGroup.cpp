@@ -168,6 +168,17 @@ void FieldGroup::keepRefused(Field &field, const QString &typed)
     field.widget()->setProperty(belowRefused, m_data ? m_data->text(field.name()) : QString());
 }
 
+// A code or mnemonic becomes the name, unless that means another one, too.
+static void spellOut(LookupField &field)
+{
+    const QString typed = field.text();
+    const QStringList meant = field.row();
+    if (!meant.isEmpty())
+        field.restate(meant.first());
+    if (field.row() != meant)
+        field.restate(typed);
+}
+
 void FieldGroup::write(Field &field)
 {
     const QString typed = field.text();
@@ -183,6 +194,8 @@ void FieldGroup::write(Field &field)
             if (isScannedCode(field.text()))
                 throw Refused(u"%1要填写数字，刚才扫入的是条码 %2，请重新填写！"_s.arg(field.caption(), field.text()));
             field.restate(field.text()); // 5 yuan become 5.00
+        } else if (auto *const lookup = dynamic_cast<LookupField *>(&field)) {
+            spellOut(*lookup);
         }
         field.setModified(false);
     } catch (Refused &refused) {

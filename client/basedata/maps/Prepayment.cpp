@@ -43,9 +43,10 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session)
     auto *const books = dynamic_cast<LookupField *>(m_fields->field(u"jsfsbh"));
     books->rowsWanted = [this] {
         QList<QStringList> rows;
-        for (const Rows::Row row : m_session.database().run(
-                 u"select jsfsmch, jsfsbh from zhbuzl where isno_yfk = '是' and beactive = '是' order by jsfsbh"_s))
-            rows += { row.text(u"jsfsmch"), row.text(u"jsfsbh") };
+        for (const Rows::Row row :
+            m_session.database().run(
+                u"select jsfsmch, jsfsbh, zjm from zhbuzl where isno_yfk = '是' and beactive = '是' order by jsfsbh"_s))
+            rows += { row.text(u"jsfsmch"), row.text(u"jsfsbh"), row.text(u"zjm") };
         return rows;
     };
     books->setRows({ u"账簿名称"_s, u"账簿编号"_s }, books->rowsWanted());
@@ -105,7 +106,7 @@ void TFrmDanWei_yfk::store()
         fields.focus(*fields.field(field));
         throw Refused(complaint);
     };
-    require(!m_partner.isEmpty(), u"dwmch", u"单位内码不能为空!"_s);
+    require(!m_partner.isEmpty(), u"dwmch", u"单位内码不能为空!请先填写单位名称。"_s);
     require(fields.text(u"yfkczje").toDouble() != 0, u"yfkczje", u"预付金额不能为零!"_s);
     require(!book.isEmpty(), u"jsfsbh", u"账薄名称不能为空!"_s);
 
@@ -120,8 +121,9 @@ void TFrmDanWei_yfk::store()
     bookNoted(m_session, u"%1 %2 %3 元"_s.arg(kind, fields.text(u"dwmch"), fields.text(u"yfkczje")),
         [&] { m_session.database().call(u"SBP_dwyfkls"_s, values); });
     m_sent.clear();
+    const bool comesBack = fields.text(u"yfkczje").toDouble() < 0;
     fields.setText(u"yfkczje", {});
     fields.setStored();
     showBalances();
-    tell(this, kind + u"充值成功!"_s, Sign::Info);
+    tell(this, kind + (comesBack ? u"退回成功!"_s : u"充值成功!"_s), Sign::Info);
 }

@@ -156,7 +156,7 @@ WorkSheetKind priceLabels(Session &)
         .head = { { .name = u"jwh"_s, .caption = u"填写架位号："_s, .kind = FieldSpec::Lookup, .width = 3 },
             { .name = u"wjy"_s, .caption = u"填写物价员："_s, .kind = FieldSpec::Lookup, .width = 3 } },
         .choices = { { u"jwh"_s,
-                         { u"select jwhCode, jwhName from Base_Info_jwh where beactive = '是' order by jwhCode"_s,
+                         { u"select jwhCode, jwhName, zjm from Base_Info_jwh where beactive = '是' order by jwhCode"_s,
                              { u"架位号编号"_s, u"架位号名称"_s } } },
             { u"wjy"_s,
                 { u"select distinct wjy from spkfk where beactive = '是' and wjy <> '' order by wjy"_s,

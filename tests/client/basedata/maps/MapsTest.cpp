@@ -110,20 +110,23 @@ private slots:
         press(u"Return"_s); // the amount
         type(u"120.5"_s);
         press(u"Return"_s);
-        const QString book
-            = shop.database()
-                  .run(u"select jsfsmch from zhbuzl where isno_yfk = '是' and iskzf = '是' order by jsfsbh"_s)
-                  .first()
-                  .text(u"jsfsmch");
-        QVERIFY(!book.isEmpty());
-        type(book);
-        press(u"Return"_s);
+        type(u"yhzz"_s);
+        press(u"Tab"_s);
+        QCOMPARE(window->findChild<QLineEdit *>(u"jsfsbh"_s)->text(), u"银行转账"_s);
         picture(window.get(), u"prepayment"_s);
         {
             const Answer done(u"采购预付款充值成功!"_s);
             press(u"Alt+S"_s);
         }
-        QCOMPARE(shop.database().run(partner).first().number(u"cgyfkye"), before.first().number(u"cgyfkye") + 120.5);
+        window->findChild<QLineEdit *>(u"yfkczje"_s)->setFocus();
+        type(u"-20"_s);
+        {
+            const Answer done(u"采购预付款退回成功!"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(shop.database().run(partner).first().number(u"cgyfkye"), before.first().number(u"cgyfkye") + 100.5);
+        QCOMPARE(
+            shop.database().run(u"select min(jsfsbh) as book from DAT_DanWei_yfk"_s).first().text(u"book"), u"102"_s);
     }
 };
 
