@@ -7,7 +7,6 @@
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "platform/data/Format.h"
-#include "platform/data/Statement.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
@@ -170,15 +169,15 @@ void TInfo_shpchlsz::fillGrid()
             .work = [this] { exportGrid(m_session, *m_grid, u"整零商品对应明细表"_s); } } });
 }
 
-void TInfo_shpchlsz::list(const QString &mnemonic)
+void TInfo_shpchlsz::list(const QString &typed)
 {
     m_pairs.settle(); // what is being typed stays
     m_pairs.open(uR"(
         select p.spbh, p.spmch, p.shpgg, p.dw, p.shpchd, p.lshj, c.chlxs, u.spbh as chl_spbh, u.spmch as chl_spmch,
                u.dw as chl_dw, u.shpgg as chl_shpgg, u.shpchd as chl_shpchd, u.lshj as chl_lshj, c.chlsp_spid, c.zhhsp_spid
         from chlspdymx c join spkfk p on p.spid = c.zhhsp_spid join spkfk u on u.spid = c.chlsp_spid
-        where p.zjm ilike :mnemonic or p.sptm = :barcode order by p.spmch)"_s,
-        { { u"mnemonic"_s, u'%' + likePart(mnemonic) + u'%' }, { u"barcode"_s, mnemonic } });
+        where is_found(p, :typed) order by p.spmch)"_s,
+        { { u"typed"_s, typed } });
 }
 
 // --- what is done ---
@@ -188,9 +187,9 @@ void TInfo_shpchlsz::choose(FieldForm &form)
     const QString typed = form.fields().text(u"spmch");
     Dataset found(m_session.database());
     found.open(uR"(
-        select spbh, spmch, shpgg, shpchd, dw, hshjj, lshj, sptm, spid from spkfk
-        where beactive = '是' and (zjm ilike :part or sptm like :start or spbh like :start) order by spbh)"_s,
-        { { u"part"_s, u'%' + likePart(typed) + u'%' }, { u"start"_s, likePart(typed) + u'%' } });
+        select spbh, spmch, shpgg, shpchd, dw, hshjj, lshj, sptm, spid from spkfk g
+        where beactive = '是' and is_found(g, :typed) order by spbh)"_s,
+        { { u"typed"_s, typed } });
     if (!Ttongy_sp(this, m_session, found, u"Info_shpchlsz_spmx"_s).pick())
         return;
     form.fields().setValues(found.values());

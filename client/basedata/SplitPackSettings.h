@@ -22,7 +22,7 @@ private:
     QWidget *makePair();
     QWidget *makeBottom();
     void fillGrid();
-    void list(const QString &mnemonic = {});
+    void list(const QString &typed = {});
     void choose(FieldForm &form);
     void addPair();
     void removePair();

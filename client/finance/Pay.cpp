@@ -136,8 +136,9 @@ WorkSheetKind paySheet(Session &, PayColumns columns)
         .layout = { KeptLayout::Lists, hasItems ? u"ZhiYuan_PaySheetDetail"_s : u"ZhiYuan_PaySheet_xishu"_s,
             u"员工工资表从表"_s },
         .typed = hasItems ? QStringList{ u"OtherAdd"_s, u"OtherSubtract"_s } : QStringList{ u"TiChengRate"_s },
-        .finders
-        = { { .caption = u"输入助记码/名称查找(&F) "_s, .contains = { u"zjm"_s, u"ZhyName"_s }, .thenTypes = true } },
+        .finders = { { .caption = u"输入助记码/名称查找(&F) "_s,
+            .contains = { u"zjm"_s, u"ZhyName"_s, u"ZhyCode"_s },
+            .thenTypes = true } },
         .saves = u"SPZhiYuan_PaySheetSave"_s,
         .reportCode = u"ZhiYuan_PaySheetDetail"_s,
         .reportType = u"基础信息"_s,

@@ -137,8 +137,7 @@ void SettlementTally::chooseGoods()
     if (typed.isEmpty())
         return;
     Dataset goods(m_session.database());
-    goods.open(u"select * from spkfk where beactive = '是' and (zjm ilike '%' || :typed || '%' or spbh ilike '%' || "
-               ":typed || '%' or sptm = :typed) order by spmch"_s,
+    goods.open(u"select * from spkfk g where beactive = '是' and is_found(g, :typed) order by spmch"_s,
         { { u"typed"_s, typed } });
     if (goods.isEmpty())
         throw Refused(u"无商品可以选择"_s);

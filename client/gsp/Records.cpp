@@ -132,14 +132,13 @@ void mayRemoveLines(ChooserKind &kind)
     };
 }
 
-// Goods by mnemonic or barcode, among the lines that are shown.
+// Goods among the lines that are shown.
 void findGoods(HeadsAndLines &window, const QString &typed)
 {
     Dataset &lines = *window.lines().dataset();
     QSet<QString> found;
     for (const Rows rows = window.session().database().run(
-             u"select spid from spkfk where zjm ilike '%' || :typed || '%' or sptm = :typed"_s,
-             { { u"typed"_s, typed } });
+             u"select spid from spkfk g where is_found(g, :typed)"_s, { { u"typed"_s, typed } });
          const Rows::Row row : rows)
         found += row.text(u"spid");
     lines.setFilter(typed.isEmpty() ? std::function<bool(int)>() : [&lines, found](int row) {
@@ -147,12 +146,12 @@ void findGoods(HeadsAndLines &window, const QString &typed)
     });
 }
 
-void findMnemonic(HeadsAndLines &window, const QString &typed)
+// Whatever the lines are about: goods, places ...
+auto findIn(const LineTable &table)
 {
-    Dataset &lines = *window.lines().dataset();
-    lines.setFilter([&lines, typed](int row) {
-        return lines.sourceValue(row, u"zjm").toString().contains(typed, Qt::CaseInsensitive);
-    });
+    return [table](HeadsAndLines &window, const QString &typed) {
+        window.lines().dataset()->setFilterText(typed, { u"zjm"_s, table->codeColumn(), table->nameColumn() });
+    };
 }
 
 } // namespace
@@ -251,7 +250,7 @@ QWidget *climateRecords(Session &session, const QString &name)
     kind.headLayout.name = name + u"Master"_s;
     kind.headBoxes = { { u"日期查找(&F) "_s,
         [day](HeadsAndLines &window, const QString &typed) { findHeads(window, { day }, typed); } } };
-    kind.lineBoxes = { { u"输入助记码查找(&G) "_s, findMnemonic } };
+    kind.lineBoxes = { { u"输入助记码查找(&G) "_s, findIn(table) } };
     kind.typedInto.clear();
     kind.removal = {};
     kind.commands = [table](HeadsAndLines &window) {
@@ -304,7 +303,7 @@ QWidget *ownRecords(Session &session, const QString &code)
     kind.title = scheme.value(u"FangAnName").toString().trimmed();
     kind.headLayout.title = table->caption();
     kind.headBoxes.first().caption = u"输入编号查找(&F) "_s;
-    kind.lineBoxes = { { u"输入助记码查找(&G) "_s, findMnemonic },
+    kind.lineBoxes = { { u"输入助记码查找(&G) "_s, findIn(table) },
         { u"添加明细记录(&M) "_s, [scheme, table](HeadsAndLines &window, const QString &typed) {
              addLine(window, scheme, *table, typed);
          } } };

@@ -108,10 +108,7 @@ WorkSheetKind dailyLimits(Session &session)
                              .takesEmpty = false,
                              .twice = u"此商品已经选过，请重新选择！"_s },
                          .thenTypes = true },
-            { .caption = u"助记码查找(&S)"_s,
-                .contains = { u"zjm"_s },
-                .begins = { u"spbh"_s },
-                .equals = { u"sptm"_s } } },
+            { .caption = u"助记码查找(&S)"_s } },
         .onNewLine =
             [](WorkSheet &sheet) {
                 limit(sheet, u"限购数量填写有误请重新填写"_s);

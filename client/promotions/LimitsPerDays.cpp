@@ -32,7 +32,7 @@ WorkSheetKind limitsPerDays(Session &session)
                              .title = u"促销选择商品"_s,
                              .none = u"记录数为零,请重新选择!"_s,
                              .twice = u"此商品已添加，请勿重复添加"_s } },
-            { .caption = u"查询商品"_s, .contains = { u"zjm"_s, u"spmch"_s }, .equals = { u"spbh"_s, u"sptm"_s } } },
+            { .caption = u"查询商品"_s } },
         .done = u"保存成功!"_s,
         .onNewLine = runs,
         .onTyped =

@@ -378,9 +378,7 @@ WorkSheetKind batchCorrection(Session &session, const QString &)
         return new SideList(sheet,
             { .rows = goods(session),
                 .layout = { KeptLayout::Lists, u"pici_hwsp"_s, u"批次货位数量"_s },
-                .finders = { { u"助记码/条码/编号(&F)"_s,
-                    goods(session,
-                        u"(g.spbh ilike :typed || '%' or g.zjm ilike '%' || :typed || '%' or g.sptm = :typed)"_s) } },
+                .finders = { { u"助记码/条码/编号(&F)"_s, goods(session, u"is_found(g, :typed)"_s) } },
                 .all = u"全部商品"_s,
                 .choices = { { u"过滤货位数量和批次表数量不一致商品"_s, goods(session, differs) },
                     { u"批次表数量为负数商品"_s, goods(session, hasNegative, u"g.spbh"_s) } } });
@@ -438,9 +436,7 @@ WorkSheetKind batchNumberCorrection(Session &session, const QString &)
                     { .field = u"dw"_s, .title = u"单位"_s, .width = 44 },
                     { .field = u"shpgg"_s, .title = u"规格"_s, .width = 96 },
                     { .field = u"shpchd"_s, .title = u"产地"_s, .width = 70 } },
-                .finders = { { u"助记码/条码(&F)"_s,
-                                 byCode(u"(g.zjm ilike '%' || :typed || '%' or g.sptm ilike :typed || '%' "
-                                        "or g.spbh = :typed)"_s) },
+                .finders = { { u"助记码/条码(&F)"_s, byCode(u"is_found(g, :typed)"_s) },
                     { u"商品编码(&B)"_s, byCode(u"g.spbh ilike :typed || '%'"_s) } },
                 .all = u"全部商品"_s,
                 .choices = { { u"过滤出货位数量为负数商品"_s, byCode(u"s.hwshl < 0"_s) },

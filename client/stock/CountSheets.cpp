@@ -285,10 +285,7 @@ WorkSheetKind countSheet(const QString &table)
         .rows = u"select t.*, g.sptm from %1 t left join spkfk g on g.spid = t.spid"_s.arg(table),
         .order = u"t.djbh, t.dj_sn"_s,
         .layout = { KeptLayout::Lists, u"Base_PanDian_Input_mx"_s, u"录入盘点表"_s },
-        .finders = { { .caption = u"助记码\\条码查找商品(&F)"_s,
-                         .contains = { u"zjm"_s },
-                         .equals = { u"sptm"_s },
-                         .thenTypes = true },
+        .finders = { { .caption = u"助记码\\条码查找商品(&F)"_s, .thenTypes = true },
             { .caption = u"按商品编号左匹配(&B)"_s, .begins = { u"spbh"_s }, .thenTypes = true } },
         .state = progress,
         .side = shelvesOf };

@@ -186,10 +186,7 @@ WorkSheetKind quoteList(Session &session)
         .layout = { KeptLayout::Lists, u"SmartQuoteGoodsSumList"_s, u"报货商品汇总"_s },
         .typed = { u"bhshl"_s, u"dwmch"_s },
         .cells = { { u"dwmch"_s, partners(session) } },
-        .finders = { { .caption = u"输入助记码/名称查找(&F)"_s,
-                         .contains = { u"zjm"_s, u"spmch"_s },
-                         .begins = { u"spbh"_s },
-                         .equals = { u"sptm"_s } },
+        .finders = { { .caption = u"输入助记码/名称查找(&F)"_s },
             { .caption = u"单位编号/名称查找(&D)"_s, .contains = { u"dwmch"_s }, .begins = { u"zhjhdanwbh"_s } } },
         .state = whatIsMissing,
         .commands = [](WorkSheet &sheet) -> QList<Command> {
@@ -406,10 +403,7 @@ WorkSheetKind warnings(Session &session)
         .typed = { u"bhshl"_s, u"dwmch"_s },
         .cells = { { u"dwmch"_s, partners(session) } },
         .remove = u"删除单品"_s,
-        .finders = { { .caption = u"输入助记码/名称查找(&F)"_s,
-                         .contains = { u"zjm"_s, u"spmch"_s },
-                         .begins = { u"spbh"_s },
-                         .equals = { u"sptm"_s } },
+        .finders = { { .caption = u"输入助记码/名称查找(&F)"_s },
             { .caption = u"单位编号/名称查找(&D)"_s, .contains = { u"dwmch"_s }, .begins = { u"zhjhdanwbh"_s } } },
         .commands = [](WorkSheet &sheet) -> QList<Command> {
             return { { .caption = u"按日期生成库存上下限预警商品(&G)"_s, .work = [&sheet] { warn(sheet); } },

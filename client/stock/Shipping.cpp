@@ -25,7 +25,7 @@ void addDeliveries(WorkSheet &sheet, const QString &customer)
         select c.djbh, c.rq, c.thfs, m.dwmch, c.hsje, m.WarehouseAddress, c.ywy, c.username, m.danwbh
         from cwk c join mchk m on m.dwbh = c.dwbh
         where c.djbs = 'XSA' and c.dj_chonghong = '否' and c.yifahuo = '否' and c.rq between :from_rq and :to_rq
-          and (m.zjm ilike :customer or m.dwmch ilike :customer)
+          and (m.danwbh ilike :customer or m.zjm ilike :customer or m.dwmch ilike :customer)
           and not exists (select from wlgl_add_dj w where w.lshh = :lshh and w.djbh = c.djbh) order by c.djbh)"_s;
     const std::optional<Chosen> chosen = choose(&sheet, session,
         { .name = u"Twms_fhgl_xzhzdj"_s,
@@ -86,14 +86,14 @@ WorkSheetKind newShipment(Session &session)
         .today = { u"fhrq"_s, u"to_rq"_s },
         .choices
         = { { u"PlateNumber"_s,
-                { u"select PlateNumber, CarCode, CarName from Info_Car where beactive = '是' order by CarName"_s,
+                { u"select PlateNumber, CarCode, CarName, zjm from Info_Car where beactive = '是' order by CarName"_s,
                     { u"车牌号"_s, u"编号"_s, u"名称"_s } } },
             { u"sjName"_s,
-                { u"select sjName, PhoneNumber, DrivingLicenseNo from Info_SiJi where beactive = '是' order by sjName"_s,
+                { u"select sjName, PhoneNumber, DrivingLicenseNo, sjCode, zjm from Info_SiJi where beactive = '是' order by sjName"_s,
                     { u"司机"_s, u"电话"_s, u"驾驶证号"_s } } },
             { u"fhy"_s,
-                { u"select ZhyName, ZhyCode, PhoneNumber from S_Info_ZhiYuan where beactive = '是' and isno_fhy = '是' "
-                  "order by ZhyName"_s,
+                { u"select ZhyName, ZhyCode, PhoneNumber, zjm from S_Info_ZhiYuan where beactive = '是' "
+                  "and isno_fhy = '是' order by ZhyName"_s,
                     { u"姓名"_s, u"编号"_s, u"电话"_s } } } },
         .needed = { { u"qidian"_s, u"起点不能为空"_s }, { u"PlateNumber"_s, u"车牌号不能为空"_s },
             { u"sjName"_s, u"司机不能为空"_s }, { u"thfs"_s, u"配送方式不能为空"_s } },

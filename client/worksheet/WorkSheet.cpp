@@ -630,14 +630,16 @@ void WorkSheet::find(const SheetFinder &finder, const QString &typed)
     } else if (typed.isEmpty()) {
         showOnly({});
     } else {
-        showOnly([this, finder, typed](int row) {
+        const bool areGoods = finder.contains.isEmpty() && finder.begins.isEmpty();
+        const QStringList contains = areGoods ? QStringList{ u"zjm"_s, u"spmch"_s } : finder.contains,
+                          begins = areGoods ? QStringList{ u"spbh"_s, u"sptm"_s } : finder.begins;
+        showOnly([this, contains, begins, typed](int row) {
             const auto fits = [&](const QStringList &columns, const auto &test) {
                 return std::any_of(columns.cbegin(), columns.cend(),
                     [&](const QString &column) { return test(m_lines.sourceValue(row, column).toString().trimmed()); });
             };
-            return fits(finder.contains, [&](const QString &text) { return text.contains(typed, Qt::CaseInsensitive); })
-                || fits(finder.begins, [&](const QString &text) { return text.startsWith(typed, Qt::CaseInsensitive); })
-                || fits(finder.equals, [&](const QString &text) { return text == typed; });
+            return fits(contains, [&](const QString &text) { return text.contains(typed, Qt::CaseInsensitive); })
+                || fits(begins, [&](const QString &text) { return text.startsWith(typed, Qt::CaseInsensitive); });
         });
     }
     if (finder.thenTypes && !m_lines.isEmpty()) {

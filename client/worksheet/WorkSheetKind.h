@@ -28,8 +28,9 @@ struct SheetFinder
     QString caption;
     SheetSource adds = {}; // a new line
     std::function<void(WorkSheet &, const QString &typed)> work = {}; // or several, or whatever a text is good for
-    // Without either the box finds among the lines, by what these columns hold:
-    QStringList contains = {}, begins = {}, equals = {};
+    // Without either the box finds among the lines: by what these columns hold, or else goods by name, mnemonic, code
+    // and barcode.
+    QStringList contains = {}, begins = {};
     bool thenTypes = false; // on with what was found or added; else the box waits for the next text
 };
 

@@ -20,6 +20,11 @@ select refused(format('update S_Info_ZhiYuan set LoginName = %L where ZhyID = %L
 select expect('an, bu, gan', (select string_agg(left(spmch, 1), '' order by spmch) from spkfk
                               where spmch in ('布洛芬缓释胶囊', '感冒灵颗粒', '阿莫西林胶囊')), '阿布感');
 
+-- Goods are found by whatever people call them.
+select expect('found by ' || typed, is_found(g, typed)::text, 'true')
+from spkfk g cross join lateral (values (left(spbh, 6)), (sptm), (upper(zjm)), (substr(spmch, 2, 3))) as t (typed)
+where spmch = '布洛芬缓释胶囊';
+
 -- An article lies on the shelf that its record names, and on others.
 select spid as goods, jwh as shelf from spkfk where jwh <> '' order by spid limit 1 \gset
 create function shelves(goods text) returns text language sql stable as $$

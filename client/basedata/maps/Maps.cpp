@@ -36,7 +36,7 @@ LinkMapKind staffOfBranches()
                  .rows = u"select ZhyName, ZhyCode, SexID, ZhyID, zjm from S_Info_ZhiYuan where beactive = '是'"_s,
                  .order = u"ZhyName"_s,
                  .key = u"ZhyID"_s,
-                 .searched = { u"zjm"_s },
+                 .searched = { u"ZhyCode"_s, u"ZhyName"_s, u"zjm"_s },
                  .columns = { { .field = u"ZhyName"_s, .title = u"职员姓名"_s, .width = 120 },
                      { .field = u"ZhyCode"_s, .title = u"职员编号"_s },
                      { .field = u"SexID"_s, .title = u"性别"_s, .width = 50 } },

@@ -15,7 +15,7 @@ RowReader promotedGoods(Session &session, const GoodsSearch &search)
     const QString matches = search.anywhere
         ? uR"((g.zjm ilike '%' || :part || '%' or g.spbh ilike '%' || :part || '%' or g.spmch ilike '%' || :part || '%'
                or g.sptm ilike '%' || :part || '%' or g.shpchd ilike '%' || :part || '%'))"_s
-        : u"(g.spbh ilike :part || '%' or g.zjm ilike '%' || :part || '%' or g.sptm = :typed)"_s;
+        : u"is_found(g, :typed)"_s;
     const QString special = search.alsoSpecial ? QString() : u"and g.is_tjsp = '否'"_s;
     const QString also = search.also.isEmpty() ? QString() : u", "_s + search.also;
     const RowReader rows = rowsOf(session, uR"(

@@ -16,7 +16,7 @@ static const QString ofBatches = uR"(
           group by b.hw, b.spid, b.pihao) p
     join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw left join mchk m on m.dwbh = p.dwbh
     where g.beactive = '是' and h.zydengji like :zydengji || '%' and g.spbh ilike :code and :huowname in ('', h.huowname)
-      and (:found = '' or g.zjm ilike '%' || :found || '%' or g.sptm like :found || '%')
+      and is_found(g, :found)
     order by h.huowname, g.spbh)"_s;
 
 QueryKind stockByBatch(Session &session)

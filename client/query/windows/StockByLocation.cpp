@@ -16,7 +16,7 @@ static const QString ofGoods = uR"(
     from hwsp s join spkfk g on g.spid = s.spid left join shelves_in(:hw) f on f.spid = s.spid
     where s.hw = :hw and g.beactive = '是' and g.spbh ilike :hz_code
       and '、' || coalesce(f.jwh, '') ilike '%、' || :hz_shelf
-      and (:hz_found = '' or g.zjm ilike '%' || :hz_found || '%' or g.sptm like :hz_found || '%')
+      and is_found(g, :hz_found)
     order by case when :hz_shelf <> '%' then f.jwh end, case when :hz_shelf <> '%' then s.xlh end, g.spbh)"_s;
 
 QueryKind stockByLocation(Session &)

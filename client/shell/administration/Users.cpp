@@ -68,7 +68,8 @@ void TFrmRights_User::read()
 {
     m_users.open(
         u"select ZhyID, ZhyName, ZhyCode, LoginName, zjm from S_Info_ZhiYuan "
-        "where beactive = '是' and isno_czy = '是' and zjm ilike '%' || :find || '%' order by ZhyName, ZhyCode"_s,
+        "where beactive = '是' and isno_czy = '是' "
+        "and concat_ws(chr(10), ZhyName, ZhyCode, LoginName, zjm) ilike '%' || :find || '%' order by ZhyName, ZhyCode"_s,
         { { u"find"_s, likePart(m_wanted->text().trimmed()) } });
 }
 

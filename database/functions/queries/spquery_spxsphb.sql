@@ -33,7 +33,6 @@ begin
                      else k.chkshl = 0 and k.chkje <> 0 and c.cost <> 0 end
           group by k.spid) s
     join spkfk g on g.spid = s.spid
-    where (coalesce(ParamValue, '') = '' or starts_with(lower(g.spbh), lower(ParamValue)) or g.sptm = ParamValue
-           or g.zjm ilike '%' || ParamValue || '%')
+    where is_found(g, coalesce(ParamValue, ''))
       and (s.xsshl, s.xshe, s.chkje, s.ml) <> (0, 0, 0, 0); -- else all of it has come back
 end $$;

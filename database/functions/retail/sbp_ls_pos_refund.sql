@@ -12,8 +12,7 @@ language sql stable as $$
     select null, g.spid, g.spmch, g.shpgg, g.shengccj
     from spkfk g
     where SelectItem = '商品'
-      and (g.spbh = upper(trim(InputParam)) or g.sptm = trim(InputParam)
-           or g.zjm ilike '%' || trim(InputParam) || '%' or g.spmch ilike '%' || trim(InputParam) || '%')
+      and is_found(g, trim(InputParam))
       and exists (select from sold_lines l join sold_bills m on m.lshh = l.lshh
                   where l.spid = g.spid and l.rq = BeginDate and l.shl > 0 and m.djlx <> '814')
     order by 1 desc, 3;

@@ -43,6 +43,13 @@ private slots:
         }
         picture(sheet.get(), u"shortages"_s);
         QCOMPARE(kept(), u"2"_s);
+        for (const QString &column : { u"spmch"_s, u"zjm"_s, u"spbh"_s }) {
+            const QString called = sheets.value(u"select %1 from spkfk where spbh = '%2'"_s.arg(column, goods));
+            press(u"Alt+F, Ctrl+A"_s);
+            type(called);
+            press(u"Return"_s);
+            QCOMPARE(sheet->lines().count(), 2);
+        }
 
         const Answer sure(u"确定要记账吗？"_s, u"Tab, Return"_s);
         const Answer told(u"单据记账保存完成"_s);
