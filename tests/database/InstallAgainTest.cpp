@@ -113,8 +113,9 @@ void InstallAgainTest::restsGivenUp()
             values ('JHH1', 1, 'H', 'JHF1', 'F', 9, 4);
         delete from installed_corrections where name = 'rests given up';)");
     bringUpToDate(database);
-    QCOMPARE(database.run(u"select concat_ws(' ', trim_scale(l.yiwchsl), l.is_zx, h.is_zx) as it "
-                          "from jxddhz h join jxddmx l using (djbh)"_s)
+    QCOMPARE(database
+                 .run(u"select concat_ws(' ', trim_scale(l.yiwchsl), l.is_zx, h.is_zx) as it "
+                      "from jxddhz h join jxddmx l using (djbh)"_s)
                  .first()
                  .text(u"it"),
         u"5 否 否"_s);

@@ -21,9 +21,13 @@ FieldForm *makeForm(const SimpleTable &table, const Dataset &rows)
             && (rows.columns().at(at).kind == Rows::Kind::Integer || rows.columns().at(at).kind == Rows::Kind::Number);
         fields += { .name = column.name,
             .caption = column.caption,
-            .kind = isNumber ? FieldSpec::Number : FieldSpec::Text,
+            .kind = isNumber              ? FieldSpec::Number
+                : column.values.isEmpty() ? FieldSpec::Text
+                                          : FieldSpec::Choice,
             .required = column.isRequired,
-            .readOnly = column.name.compare(table.keyColumn(), Qt::CaseInsensitive) == 0 };
+            .readOnly = column.name.compare(table.keyColumn(), Qt::CaseInsensitive) == 0,
+            .values = column.values,
+            .listedOnly = true };
     }
     return new FieldForm(fields, FieldForm::Dialog);
 }

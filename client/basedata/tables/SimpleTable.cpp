@@ -40,8 +40,9 @@ SimpleTable::SimpleTable(Session &session, const QString &name)
         table);
     for (const Rows::Row column : columns) {
         const int width = column.integer(u"gridwidth");
-        m_columns
-            += { column.text(u"fdname"), column.text(u"caption"), width > 0 ? width : 100, column.isYes(u"required") };
+        const QString name = column.text(u"fdname");
+        m_columns += { name, column.text(u"caption"), width > 0 ? width : 100, column.isYes(u"required"),
+            onlyValues(session, name) };
     }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QList>
-#include <QString>
+#include <QStringList>
 
 class Dataset;
 class Session;
@@ -16,6 +16,7 @@ public:
         QString caption;
         int width;
         bool isRequired;
+        QStringList values; // no others may stand there
     };
 
     SimpleTable(Session &session, const QString &name); // refuses when it isn't registered

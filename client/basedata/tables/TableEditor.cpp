@@ -2,7 +2,6 @@
 
 #include "client/basedata/tables/QuickEntry.h"
 #include "client/shell/GridRows.h"
-#include "client/shell/RecordForm.h"
 #include "client/shell/Report.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
@@ -45,8 +44,8 @@ void TInfo_BaseData_Frm::fillGrid()
             .width = column.width,
             .editable = true,
             .visible = column.name.compare(m_table.keyColumn(), Qt::CaseInsensitive) != 0 };
-        if (const QStringList values = onlyValues(m_session, column.name); !values.isEmpty())
-            columns.last().choices = [values] { return values; };
+        if (!column.values.isEmpty())
+            columns.last().choices = [values = column.values] { return values; };
     }
     m_table.openAll(m_rows);
     m_table.prepare(m_rows);
