@@ -87,7 +87,7 @@ select expect('seen by both stores',
               (select count(*) from SmartPleaseGoodsDetail join rec_ftphmx using (djbh, dj_sn) where bhshl = shl), 2::bigint);
 select refused('select SPSmart_PleaseGoodsBillTally(''PC2'', '''', '''', ''二店'', '''', '''')', '3', '重新导入');
 create function listed() returns text
-language sql as $$ select string_agg(right(spid, 1) || ' ' || trim_scale(bhshl) || OrderGoodsState, ',' order by spid)
+language sql as $$ select string_agg(right(spid, 1) || ' ' || trim_scale(bhshl) || OrderGoodsState, ',' order by spid, OrderGoodsState)
     from SmartQuoteGoodsSumList $$;
 select withdraw_requisition(djbh) from SmartPleaseGoodsMaster;
 select expect('to be ordered again', listed(),
@@ -99,22 +99,48 @@ select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk), 'hw'
                        '2040-01'),
     jsonb_build_object('spid', 'SPH00000002', 'shl', 4, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R2', 'sxrq',
                        '2040-01')));
-select expect('what has come in', listed(), '1 103已入库,2 62已在途');
+select expect('what has come in', listed(), '1 103已入库,2 62已在途,2 43已入库');
 
--- Ordered from a supplier: what the order leaves still has to be ordered, and all of it again when the order is deleted or given up.
-delete from SmartQuoteGoodsSumList;
-select quote_goods('order', 'SPH00000001', 30);
-select save('110', jsonb_build_object('dwbh', (select min(dwbh) from mchk)),
-            '[{"spid": "SPH00000001", "shl": 20, "hshj": 11.3}]') as ordered \gset
-select expect('ordered in part',
-              (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '101未订货,202已在途');
-select withdraw_document(:'ordered');
-select expect('given up', listed(), '1 301未订货');
-select restore_document(:'ordered');
-select expect('and not',
-              (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '101未订货,202已在途');
-select delete_document(:'ordered');
-select expect('deleted', listed(), '1 301未订货');
+-- Of 30 pieces that have to be ordered, what the papers of a purchase say of each one: ordered, given up, arrived, refused,
+-- in stock or taken out again. Each paper takes from the one before, so many pieces and so many that it refuses.
+create function purchase(steps text) returns text
+language plpgsql as $$
+declare
+    step text[];
+    papers jsonb := '{}';
+    line jsonb := '{"spid": "SPH00000001", "hshj": 11.3, "hw": "HWI00000001", "pihao": "Q", "sxrq": "2099-01"}';
+begin
+    delete from SmartQuoteGoodsSumList;
+    perform quote_goods(new_guid(), 'SPH00000001', 30, dwmch => '甲');
+    for step in select string_to_array(s, ' ') from unnest(string_to_array(steps, ', ')) s loop
+        if step[1] = 'withdraw' then
+            perform withdraw_document(papers ->> step[2]);
+        elsif step[1] = 'restore' then
+            perform restore_document(papers ->> step[2]);
+        elsif step[1] = 'delete' then
+            perform delete_document(papers ->> step[2]);
+        elsif step[1] = 'reverse' then
+            perform red_reverse(papers ->> step[2]);
+        else
+            papers := papers || jsonb_build_object(step[1], save(step[1], '{"dwbh": "DWI00000002", "hw": "HWI00000001"}',
+                jsonb_build_array(line || jsonb_build_object('shl', step[2], 'jshshl', coalesce(step[3], '0')))));
+            line := line || jsonb_build_object('xgdjbh', papers ->> step[1], 'recnum', 1);
+        end if;
+    end loop;
+    return (select string_agg(trim_scale(l.shl) || l.state, ' ' order by l.state)
+            from (select OrderGoodsState as state, sum(bhshl) as shl from SmartQuoteGoodsSumList group by 1) l);
+end $$;
+select format('select expect(%L, purchase(%1$L), %L)', steps, wanted), format('select after(%L)', steps)
+from (values ('110 20', '101未订货 202已在途'), ('110 40', '402已在途'), ('110 20, withdraw 110', '301未订货'),
+             ('110 20, withdraw 110, restore 110', '101未订货 202已在途'), ('110 20, delete 110', '301未订货'),
+             ('110 30, 111 12, delete 110', '181未订货 122已在途'),
+             ('110 30, 111 12, delete 110, delete 111', '181未订货 122已在途'),
+             ('110 30, 111 30, 112 20 10', '101未订货 202已在途'), ('110 30, 111 30, 112 0 30', '301未订货'),
+             ('110 30, 111 30, 112 20 10, delete 112', '302已在途'),
+             ('110 30, 111 30, 112 20 10, 120 15', '101未订货 52已在途 153已入库'),
+             ('110 30, 111 30, 112 20 10, 120 15, reverse 120', '101未订货 202已在途'),
+             ('110 30, 120 12, delete 110', '181未订货 123已入库'), ('110 30, 120 30, reverse 120', '302已在途'),
+             ('111 30, 112 20 10, 120 20', '101未订货 203已入库'), ('120 12, reverse 120', '301未订货')) s(steps, wanted) \gexec
 
 -- A part of a request has been sent: that is on its way, the rest has to be ordered again.
 delete from SmartQuoteGoodsSumList;

@@ -93,6 +93,9 @@ begin
             perform refuse(3, format('请货单 %s 已被别人提取或撤回，请重新选择', source));
         end if;
     end loop;
+    if rule.wasordered then
+        perform receive_quoted(number, l.spid, line_value(l, rule.shlfld), order_of(l.xgdjbh, l.xgRowGuid)) from unnest(lines) l;
+    end if;
     perform keep_prices(rule, head, lines);
     update dj_gzrec r set djbh = number where r.gzid = SPBill_Tally.gzid;
 end $$;

@@ -1,26 +1,18 @@
--- Goods on the list that come in are no longer on their way: what is missing after that has to be ordered again.
-create or replace function receive_quoted() returns trigger
+-- Goods on the list that come in are no longer on their way, nor do those have to be ordered that came without an order.
+-- What a reversal takes out again is on its way with its order; without one it has to be ordered again.
+create or replace function receive_quoted(djbh text, spid text, received numeric, ordered text) returns void
 language plpgsql as $$
 declare
-    received numeric := new.rkshl;
-    line SmartQuoteGoodsSumList;
+    missing numeric;
 begin
-    if not exists (select from SmartQuoteGoodsSumList q where q.spid = new.spid and q.OrderGoodsState = '2已在途') then
-        return null;
+    if ordered <> '' then
+        perform shift_quoted(spid, received, '2已在途', '3已入库', ordered, ordered);
+        perform shift_quoted(spid, -received, '3已入库', '2已在途', ordered, ordered);
+    else
+        missing := shift_quoted(spid, received, '2已在途', '3已入库', paper => djbh);
+        perform shift_quoted(spid, missing, '1未订货', '3已入库', paper => djbh);
+        perform shift_quoted(spid, -received, '3已入库', '1未订货', djbh);
     end if;
-    perform pg_advisory_xact_lock(hashtext('quote list'));
-    for line in select * from SmartQuoteGoodsSumList q where q.spid = new.spid and q.OrderGoodsState = '2已在途'
-    order by q.RowID loop
-        if received >= line.bhshl then
-            update SmartQuoteGoodsSumList q set OrderGoodsState = '3已入库' where q.RowID = line.RowID;
-        else
-            update SmartQuoteGoodsSumList q set bhshl = line.bhshl - received where q.RowID = line.RowID;
-        end if;
-        received := received - line.bhshl;
-        exit when received <= 0;
-    end loop;
-    return null;
 end $$;
 
-create or replace trigger receive_quoted after insert on splsk
-for each row when (new.rkshl > 0 and (rule_of(new.djbh)).wasordered) execute function receive_quoted();
+drop function if exists receive_quoted() cascade; -- that knew no reversal

@@ -8,7 +8,6 @@ declare
     store Chain_Info_FenDian;
     own constant Chain_Info_FenDian := (select f from Chain_Info_FenDian f where f.IsNo_BenDian = '是' limit 1);
     gone text;
-    rest jsonb;
 begin
     perform pg_advisory_xact_lock(hashtext('quote list'));
     if call_once(call_id) is not null then
@@ -53,18 +52,8 @@ begin
     from SmartPleaseGoodsDetail d where d.djbh = number;
 
     -- What is on the list beyond that, or was reported since, still has to be ordered.
-    select jsonb_object_agg(t.spid, q.shl - t.shl) into rest
-    from (select l.spid, sum(l.bhshl) as shl from SmartPleaseGoodsDetail l where l.djbh = number group by l.spid) t
-    join (select l.spid, sum(l.bhshl) as shl from SmartQuoteGoodsSumList l where l.OrderGoodsState = '1未订货'
-          group by l.spid) q using (spid)
-    where q.shl > t.shl;
-    update SmartQuoteGoodsSumList q set OrderGoodsState = '2已在途', bhshl = d.shl, djbh = number
-    from (select l.spid, sum(l.bhshl) as shl from SmartPleaseGoodsDetail l where l.djbh = number group by l.spid) d
-    where q.RowID = (select min(o.RowID) from SmartQuoteGoodsSumList o
-                     where o.spid = d.spid and o.OrderGoodsState = '1未订货');
-    delete from SmartQuoteGoodsSumList q using SmartPleaseGoodsDetail d
-    where d.djbh = number and q.spid = d.spid and q.OrderGoodsState = '1未订货'; -- some stood there twice
-    perform quote_goods(number || ' ' || s.key, s.key, cast(s.value as numeric)) from jsonb_each_text(rest) s;
+    perform shift_quoted(d.spid, d.bhshl, '1未订货', '2已在途', paper => number)
+    from SmartPleaseGoodsDetail d where d.djbh = number;
     delete from temp_PleaseGoodsDetail t where t.clientid = SPSmart_PleaseGoodsBillTally.clientid;
     perform tell_shop(number);
 end $$;

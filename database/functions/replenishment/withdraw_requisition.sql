@@ -5,7 +5,6 @@ language plpgsql as $$
 declare
     number constant text := djbh;
     isdelivered boolean;
-    line record;
 begin
     perform pg_advisory_xact_lock(hashtext('quote list'));
     perform lock_document(number);
@@ -15,17 +14,7 @@ begin
     if isdelivered and not partly_taken(number) then
         perform refuse(3, format('请货单 %s 已经发货，不能删除', number));
     end if;
-    for line in select q.RowID, q.spid, q.bhshl, o.quantity as open
-                from SmartQuoteGoodsSumList q join (select l.spid, sum(l.quantity) as quantity from open_lines(number) l
-                                                    group by l.spid) o using (spid)
-                where q.djbh = number and q.OrderGoodsState = '2已在途' and o.quantity > 0 loop
-        if line.open >= line.bhshl then
-            update SmartQuoteGoodsSumList q set OrderGoodsState = '1未订货', djbh = '' where q.RowID = line.RowID;
-        else
-            update SmartQuoteGoodsSumList q set bhshl = q.bhshl - line.open where q.RowID = line.RowID;
-            perform quote_goods(number || ' ' || line.spid || ' rest', line.spid, line.open);
-        end if;
-    end loop;
+    perform shift_quoted(l.spid, l.quantity, '2已在途', '1未订货', number) from open_lines(number) l;
     delete from rec_ftphmx l where l.djbh = number;
     delete from rec_ftphhz h where h.djbh = number;
     if isdelivered then
