@@ -553,17 +553,21 @@ bool LineEntry::settleCurrent()
 void LineEntry::mark(const QString &verdict, bool all)
 {
     const bool isLine = settleCurrent();
-    // What was stored as failed has all of its pieces among the rejected ones.
+    // The verdict and the rejected pieces say the same. Of those of which a part was rejected only the rest can pass.
     const auto marked = [&](int row) {
         Values line{ { u"gsp_check"_s, verdict } };
-        const double failed = m_lines.valueAt(row, u"jshshl").toDouble();
-        if (m_kind.rejects() && verdict != u"不合格" && m_lines.textAt(row, u"gsp_check") == u"不合格"
-            && m_lines.valueAt(row, u"shl").toDouble() == 0) {
-            line.set(followingFrom(m_kind, u"shl"_s, failed, [&](const QString &column) {
-                return column == u"jshshl" ? 0 : m_lines.valueAt(row, column).toDouble();
-            }));
-            line.set({ { u"shl"_s, failed }, { u"jshshl"_s, 0 } });
-        }
+        const double good = m_lines.valueAt(row, u"shl").toDouble(),
+                     failed = m_lines.valueAt(row, u"jshshl").toDouble();
+        const bool fails = verdict == u"不合格";
+        if (!m_kind.rejects() || (fails ? good : failed) == 0)
+            return line;
+        if (!fails && good != 0)
+            return verdict == u"合格" ? Values{ { u"gsp_check"_s, u"部分不合格"_s } } : line;
+        const Values pieces{ { u"shl"_s, fails ? 0 : failed }, { u"jshshl"_s, fails ? good + failed : 0 } };
+        line.set(followingFrom(m_kind, u"shl"_s, pieces.value(u"shl").toDouble(), [&](const QString &column) {
+            return pieces.contains(column) ? pieces.value(column).toDouble() : m_lines.valueAt(row, column).toDouble();
+        }));
+        line.set(pieces);
         return line;
     };
     if (!all) {

@@ -228,6 +228,11 @@ const QList<Rule> &rules()
                 if (arrived == 0)
                     return; // nothing was ordered: what was taken has been typed
                 line.set(u"shl"_s, difference(arrived, typed));
+                if (kind.rejects())
+                    line.changes.set(u"gsp_check"_s,
+                        typed == 0                ? u"合格"_s
+                            : line[u"shl"_s] == 0 ? u"不合格"_s
+                                                  : u"部分不合格"_s);
                 line.fromTaxed(line[u"hshj"_s] * line[u"shl"_s]);
                 if (kind.isPurchase())
                     line.set(u"lshje"_s, rounded(line[u"lshj"_s] * line[u"shl"_s]));

@@ -369,3 +369,19 @@ begin
             $f$, taken[1], taken[2]);
     end loop;
 end $$;
+
+-- What an inspection had refused read as passed, was offered for ever, and stayed on its way.
+do $$
+begin
+    if not pg_temp.first_time('refused at inspection') then
+        return;
+    end if;
+    update jxdjmx set gsp_check = case when shl = 0 then '不合格' else '部分不合格' end,
+                      is_zx = case when shl = 0 then '是' else is_zx end where jshshl > 0;
+    update SmartQuoteGoodsSumList q set OrderGoodsState = '3已入库'
+    where q.OrderGoodsState = '2已在途' and exists (select from jxddhz o where o.djbh = q.djbh)
+      and not exists (select from (select spid, shl, zuofshl, yiwchsl from jxddmx
+                                   union all select spid, shl, zuofshl, yiwchsl from gsp_jxdjmx
+                                   union all select spid, shl, zuofshl, yiwchsl from jxdjmx) l
+                      where l.spid = q.spid and l.shl - l.zuofshl - l.yiwchsl > 0);
+end $$;

@@ -186,14 +186,19 @@ select save('111', jsonb_build_object('dwbh', :'supplier'),
             jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 9, 'hshj', 10))) as arrived \gset
 select refused(format('select save(%L, %L, %L)', '112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'dhshl', 9, 'shl', 5, 'hshj', 10))), '1', '请填写不合格数');
-select save('112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
-    jsonb_build_object('spid', :'goods', 'shl', 4, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check', '不合格'),
-    jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check',
-                       '合格'))) as inspected \gset
-select expect('good and failed',
-              (select string_agg(shl || ' ' || jshshl || ' ' || hsje, ', ' order by dj_sn) from jxdjmx where djbh = :'inspected'), '0 4 0, 5 0 50.00');
-select expect('goes on', (select string_agg(trim_scale(quantity)::text, ' ') from open_lines(:'inspected')), '0 5');
+select save('112', jsonb_build_object('dwbh', :'supplier'), (
+    select jsonb_agg(jsonb_build_object('spid', :'goods', 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1) || l)
+    from (values ('{"shl": 3, "gsp_check": "不合格"}'::jsonb), ('{"shl": 0, "jshshl": 1, "gsp_check": "合格"}'),
+                 ('{"shl": 3, "jshshl": 2, "gsp_check": "合格"}')) w(l))) as inspected \gset
+select expect('goes on', (select string_agg(trim_scale(quantity)::text, ' ') from open_lines(:'inspected')), '0 0 3');
+-- Inspectors of the administration read it so.
+select regexp_replace(replace(regexp_replace(zdysqls, ':(zydengji|start_rq)', '''''', 'g'), ':end_rq', '''~'''), ':[a-z]+', '''%%''', 'g')
+    as record from queryset where datasetchn = '验收记录' \gset
+select expect('recorded',
+              (select string_agg(concat_ws(' ', trim_scale(hgshl), trim_scale(yshbhgshl), gsp_check, ChuLiCuoShi), ', ')
+               from (:record) r where djbh = :'inspected'), '0 3 不合格 拒收, 0 1 不合格 拒收, 3 2 部分不合格 拒收');
 select expect('all taken', (select quantity from open_lines(:'arrived')), 0.00);
+select refused(format('update mchk set beactive = ''清'', yshye = 0 where dwbh = %L', :'supplier'), '6', :'inspected');
 select delete_document(:'inspected');
 select expect('open again', (select quantity from open_lines(:'arrived')), 9.00);
 select refused(format('select delete_document(%L)', :'sale'), '6', '已记账');

@@ -315,11 +315,14 @@ void pullUpstream(const Upstream &upstream, OpenDocument &document, Clerk &clerk
         .heads =
             [&](const Values &known) {
                 return sources.list(
-                    u"h.djbs = '%1' and h.is_zx = '否' and h.zydengji like :zydengji || '%' "
+                    u"h.djbs = '%1' and h.is_zx = '否' and exists (select from %3 l where l.djbh = h.djbh and "
+                    u"coalesce(l.is_zx, '否') <> '是') "
+                    "and h.zydengji like :zydengji || '%' "
                     "and (%2 or to_jsonb(h) ->> 'shenhe' = '是') and h.djbh ilike '%' || :number || '%' "
                     "and concat_ws(' ', h.djbh, (select concat_ws(' ', m.zjm, m.danwbh, m.dwmch) from mchk m "
                     "where m.dwbh = to_jsonb(h) ->> 'dwbh')) ilike '%' || :partner || '%'"_s.arg(
-                        sources.definition().prefix(), onlyReviewed ? u"false"_s : u"true"_s),
+                        sources.definition().prefix(), onlyReviewed ? u"false"_s : u"true"_s,
+                        sources.definition().rule().text(u"linetb")),
                     known);
             },
         .headLayout = { KeptLayout::OwnColumns, u"Tdj_ttgetkpdjbh_frm"_s + sources.definition().type() },

@@ -4,7 +4,7 @@
 create or replace function signed_lines(gzid text, rule S_BillPosting) returns tmp_dj_line[]
 language sql stable as $$
     select array(select case when rule.sign = -1 and rule.shlfld = 'shl' then negated(l)
-                             when rule.failed = 'rejected' and l.gsp_check = '不合格' then rejected(l)
+                             when rule.failed = 'rejected' then judged(l)
                              when rule.failed = 'aside' then set_aside(l, document_head(gzid) ->> 'hw') else l end
                  from unnest(join_sources(rule, document_head(gzid), document_lines(gzid, rule))) d
                  cross join lateral of_batch(d, case when not rule.comesin then d.GuidPiCi end) l);

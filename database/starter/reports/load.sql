@@ -69,7 +69,7 @@ join (select djlx, 0 as place, '' as field, '行' as title, '[行号]' as text, 
       left join kbxtable s on s.djlx = m.djlx and s.lx = 'S' and s.expcontent ~* ('\m' || m.fieldname || '\M')
       where m.isactive = 'Y') c on c.djlx = r.code
 left join (values ('spmch', 170), ('shpgg', 104), ('shengccj', 160), ('dw', 46), ('beizhu', 60),
-           ('gsp_check', 62)) w(field, width)
+           ('gsp_check', 74)) w(field, width)
   on w.field = c.field
 where r.file in ('document', 'slip') and c.field <> all (string_to_array(r.without, ' '));
 

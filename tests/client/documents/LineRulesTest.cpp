@@ -66,7 +66,9 @@ private slots:
         row("inside: quantity", inside, u"dj 2.5, hsje 7"_s, u"shl 4"_s, u"je 10"_s);
         row("inside: price", inside, u"shl 4, shlv 13"_s, u"dj 2.5"_s, u"je 10"_s);
         row("inspection: rejected", inspection, u"dhshl 10, ddshl 50, hshj 2"_s, u"jshshl 2"_s,
-            u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
+            u"shl 8, gsp_check 部分不合格, hsje 16, je 16, she 0, lshje 0"_s);
+        row("inspection: all rejected", inspection, u"dhshl 10, hshj 2"_s, u"jshshl 10"_s,
+            u"shl 0, gsp_check 不合格, hsje 0, je 0, she 0, lshje 0"_s);
         row("arrival: rejected", purchase, u"ddshl 10, hshj 2"_s, u"jshshl 2"_s,
             u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
         row("arrival: not all that was ordered", purchase, u"ddshl 100, dhshl 100, hshj 2"_s, u"shl 60"_s,

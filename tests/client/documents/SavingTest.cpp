@@ -387,9 +387,16 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, first.save());
         QCOMPARE(first.clerk.at, u"jshyy"_s);
         first.typeCell(u"jshyy"_s, u"破损"_s);
+        const QString older = offered();
         inspect(first, u"不合格"_s);
-        QVERIFY2(offered().startsWith(u"检验不合格的没有提取：阿莫西林胶囊"_s), qPrintable(offered()));
+        QCOMPARE(offered(), older);
+        KeyedDocument partly(session, u"112"_s);
+        partly.command(u"kpdanjuxg"_s);
+        partly.typeCell(u"jshshl"_s, u"10"_s);
+        inspect(partly, u"合格"_s);
+        QVERIFY2(offered().startsWith(u"50检验不合格的没有提取：阿莫西林胶囊"_s), qPrintable(offered()));
         again.command(u"kpdanjuxg"_s);
+        again.typeCell(u"jshshl"_s, u"0"_s);
         inspect(again, u"合格"_s);
         QCOMPARE(offered(), u"60"_s);
         KeyedDocument entry(session, u"120"_s);

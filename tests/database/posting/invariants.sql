@@ -108,6 +108,25 @@ begin
                where d.source <> '') t on (t.source, t.line) = (s.djbh, s.RowGuid)
     where s.yiwchsl <> coalesce(t.quantity, 0)
     union all
+    select 'what is on its way with an order is open on its papers', concat_ws(' ', q.djbh, q.spid, q.shl, o.shl)
+    from (select l.djbh, l.spid, sum(l.bhshl) as shl from SmartQuoteGoodsSumList l
+          where l.OrderGoodsState = '2已在途' and l.djbh like 'JHF%' group by l.djbh, l.spid) q
+    left join (select p.ordered, p.spid, sum(p.shl - p.zuofshl - p.yiwchsl) as shl
+               from (select djbh as ordered, spid, shl, zuofshl, yiwchsl from jxddmx
+                     union all select order_of(xgdjbh, xgRowGuid), spid, shl, zuofshl, yiwchsl from gsp_jxdjmx
+                     union all select order_of(xgdjbh, xgRowGuid), spid, shl, zuofshl, yiwchsl from jxdjmx) p
+               group by p.ordered, p.spid) o on (o.ordered, o.spid) = (q.djbh, q.spid)
+    where q.shl > coalesce(o.shl, 0)
+    union all
+    select 'a paper is offered as long as something of it is open', concat_ws(' ', h.djbh, h.is_zx)
+    from (select h.djbh, h.is_zx, bool_or(l.is_zx = '否') as is_open
+          from (select djbh, is_zx from jxjhhz union all select djbh, is_zx from jxddhz
+                union all select djbh, is_zx from gsp_jxdjhz union all select djbh, is_zx from jxdjhz) h
+          join (select djbh, is_zx from jxjhmx union all select djbh, is_zx from jxddmx
+                union all select djbh, is_zx from gsp_jxdjmx union all select djbh, is_zx from jxdjmx) l using (djbh)
+          group by h.djbh, h.is_zx) h
+    where (h.is_zx = '否' and h.is_open) <> exists (select from open_lines(h.djbh) o where o.quantity > 0)
+    union all
     select 'invoiced quantity = what invoices say', concat_ws(' ', djbh, dj_sn)
     from ywmxk left join (select d.djbh, d.dj_sn, sum(d.shl) as s from fapiaodet d group by d.djbh, d.dj_sn) f
         using (djbh, dj_sn)
