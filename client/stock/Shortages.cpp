@@ -38,9 +38,7 @@ void judge(WorkSheet &sheet)
     const auto warn = [&sheet](const QString &text) { tellSoon(&sheet, text, nullptr, Sign::Error); };
     if (wanted == 0)
         warn(u"报货数量不能为零,只提示不拦截!"_s);
-    else if (pack <= 0)
-        warn(u"中包装不能为零,请填写!只提示不拦截!"_s);
-    else if (wanted < pack || std::fmod(wanted, pack) != 0)
+    else if (pack > 0 && std::fmod(wanted, pack) != 0) // many goods have none
         warn(u"报货数量不是中包装整数倍,请注意,只提示不拦截!"_s);
 }
 
@@ -65,7 +63,7 @@ void keepDraft(WorkSheet &sheet)
         return;
     sheet.call(u"SPSmart_StockOutGoodsSave_CaoGao"_s);
     sheet.renew();
-    sheet.head().setValues({ { u"bm"_s, {} }, { u"ywy"_s, {} }, { u"jwhCode"_s, {} }, { u"Remark"_s, {} } });
+    sheet.head().setValues({ { u"jwhCode"_s, {} }, { u"Remark"_s, {} } });
 }
 
 void takeDraft(WorkSheet &sheet)
@@ -136,7 +134,8 @@ WorkSheetKind shortages(Session &session, const QString &)
             { .name = u"djbh"_s, .caption = u"单据编号"_s, .width = 3, .readOnly = true },
             { .name = u"jwhCode"_s, .caption = u"架位号"_s, .kind = FieldSpec::Lookup, .width = 3 },
             { .name = u"Remark"_s, .caption = u"备注"_s, .width = 9 } },
-        .initial = { { u"djbh"_s, u"MDJ草"_s } },
+        .initial
+        = { { u"djbh"_s, u"MDJ草"_s }, { u"bm"_s, session.user().department }, { u"ywy"_s, session.user().name } },
         .today = { u"rq"_s },
         .choices = { { u"bm"_s, { u"select bm from bmdoc where beactive = '是' order by bm"_s } },
             { u"ywy"_s, { u"select ZhyName from s_info_zhiyuan where beactive = '是' order by ZhyName"_s } },

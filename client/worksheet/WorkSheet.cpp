@@ -105,8 +105,6 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
 void WorkSheet::makeHead()
 {
     m_head = new FieldForm(m_kind.head, FieldForm::Head);
-    head().setValues(m_kind.initial);
-    dateHead();
     for (auto each = m_kind.choices.cbegin(); each != m_kind.choices.cend(); ++each) {
         const auto rows = [this, statement = each->statement] {
             QList<QStringList> rows;
@@ -131,6 +129,8 @@ void WorkSheet::makeHead()
             };
         }
     }
+    emptyHead();
+    dateHead();
     const auto changed = [this](Field &field) {
         if (!m_hasChanged && m_day != m_session.today())
             dateHead(m_day);
@@ -298,7 +298,9 @@ void WorkSheet::prepareGrid()
     for (const Field *const field : head().fields())
         if (first->widget()->isHidden() && !field->isReadOnly())
             first = field; // what is needed follows from others
-    setFocusProxy(first->widget());
+    const bool hasAll = std::ranges::none_of(
+        m_kind.needed, [this](const auto &each) { return m_head->field(each.first)->text().isEmpty(); });
+    setFocusProxy(hasAll ? m_grid : first->widget());
 }
 
 void WorkSheet::setNote(const QString &text) { m_note->setText(text); }
@@ -537,10 +539,16 @@ QStringList WorkSheet::tables() const
     return all + m_kind.beside;
 }
 
+// Nobody is proposed whom the list doesn't have.
 void WorkSheet::emptyHead()
 {
-    for (Field *const field : head().fields())
-        field->setText(m_kind.initial.value(field->name()).toString());
+    for (Field *const field : head().fields()) {
+        const QString text = m_kind.initial.value(field->name()).toString();
+        const auto *const choice = dynamic_cast<ChoiceField *>(field);
+        const bool isThere
+            = text.isEmpty() || !choice || !choice->valuesWanted || choice->valuesWanted().contains(text);
+        field->setText(isThere ? text : QString());
+    }
 }
 
 // Gives the head its day; with `since`, only where that day still stands, for an empty sheet that has seen midnight.

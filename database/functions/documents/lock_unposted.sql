@@ -9,5 +9,6 @@ begin
         perform refuse(6, format('单据 %s 已记账，不能%s', djbh, act));
     end if;
     perform lock_document(djbh);
+    perform refuse_open(djbh);
     return rule;
 end $$;

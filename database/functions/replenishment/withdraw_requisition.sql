@@ -8,6 +8,7 @@ declare
 begin
     perform pg_advisory_xact_lock(hashtext('quote list'));
     perform lock_document(number);
+    perform refuse_open(number);
     perform from rec_ftphhz h where h.djbh = number for update;
     isdelivered := exists (select from rec_ftphhz h where h.djbh = number and '是' in (h.yitiqu, h.is_zx))
                    or exists (select from SmartPleaseGoodsMaster m where m.djbh = number and m.is_zx = '是');

@@ -419,6 +419,8 @@ private slots:
         fill(second, u"7"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, second.command(u"kpdanjuxg"_s));
         QCOMPARE(second.document.lines().text(u"shl"), u"7"_s);
+        for (const QString &ends : { u"delete_document(:number)"_s, u"withdraw_document(:number)"_s })
+            QVERIFY_THROWS_EXCEPTION(Refused, run(u"select "_s + ends, lock));
         other.reset();
         QTRY_COMPARE(one(u"select document_is_open('other')"_s), u"false"_s);
         second.clerk.suits = [this](const Rows::Row &row) { // she has changed it after this list was read

@@ -30,11 +30,15 @@ private:
 private slots:
     void keyed()
     {
+        const User nobody = sheets.session.user();
+        User user = nobody;
+        user.department = u"零售部"_s;
+        user.name = u"方晓雯"_s;
+        sheets.session.setUser(user);
+        const auto asBefore = qScopeGuard([&] { sheets.session.setUser(nobody); });
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
-        type(u"采购部"_s); // the first thing that is asked for
+        QCOMPARE(sheet->head().text(u"bm") + sheet->head().text(u"ywy"), u"零售部方晓雯"_s);
         press(u"Return"_s);
-        type(u"陆子安"_s);
-        press(u"Return, Return, Return, Return"_s);
         typeLine(u"20"_s);
         {
             const Answer warned(u"报货数量不是中包装整数倍"_s);
@@ -43,12 +47,15 @@ private slots:
         }
         picture(sheet.get(), u"shortages"_s);
         QCOMPARE(kept(), u"2"_s);
+        sheets.value(u"update spkfk set zhongbaozhuang = 0 where spbh = '%1' returning spbh"_s.arg(goods));
+        typeLine(u"7"_s); // comes in no packs
+        sheets.value(u"update spkfk set zhongbaozhuang = 10 where spbh = '%1' returning spbh"_s.arg(goods));
         for (const QString &column : { u"spmch"_s, u"zjm"_s, u"spbh"_s }) {
             const QString called = sheets.value(u"select %1 from spkfk where spbh = '%2'"_s.arg(column, goods));
             press(u"Alt+F, Ctrl+A"_s);
             type(called);
             press(u"Return"_s);
-            QCOMPARE(sheet->lines().count(), 2);
+            QCOMPARE(sheet->lines().count(), 3);
         }
 
         const Answer sure(u"确定要记账吗？"_s, u"Tab, Return"_s);
