@@ -86,5 +86,21 @@ select save('314', jsonb_build_object('dchw', 'HWI00000001', 'drhw', place_of('�
 select save('621', :'unfit'::jsonb || jsonb_build_object('pulled', :'confirmed'), '[]') as approved \gset
 select replace(d_sql, ':djbh', quote_literal(:'approved')) as lines from djselefa where fangabh = 'TQ_GBC' \gset
 select expect('written off', (select concat_ws(' ', hw, baosshl) from (:lines) l), place_of('不合格品区') || ' 2');
+
+-- A paper that goes on with a part leaves the rest to another one, until that part is taken back.
+create function open_unfit(number text) returns text
+language sql as $$ select trim_scale(sum(quantity)) || '' from open_lines(number) $$;
+select save('316', jsonb_build_object('dchw', hw, 'hw', hw), jsonb_build_array(jsonb_build_object(
+    'spid', spid, 'hw', hw, 'guidpici', guidpici, 'pihao', pihao, 'baosshl', 1, 'xgdjbh', :'approved', 'xgrowguid', :'approved')))
+    as gone from (:lines) l \gset
+select expect('one of two', open_unfit(:'approved'), '1');
+select refused(format('select save(%L, %L, %L)', '621', :'unfit'::jsonb || jsonb_build_object('pulled', :'confirmed'), '[]'), '3', '只有 0');
+select save('620', :'unfit'::jsonb || '{"shl": 6}', '[]') as confirmed \gset
+select save('621', :'unfit'::jsonb || jsonb_build_object('pulled', :'confirmed'), '[]') as approved \gset
+select expect('two of six', open_unfit(:'confirmed'), '4');
+select save('621', :'unfit'::jsonb || jsonb_build_object('pulled', :'confirmed', 'shl', 4), '[]');
+select expect('all', open_unfit(:'confirmed'), null);
+select delete_document(:'approved');
+select expect('two again', open_unfit(:'confirmed'), '2');
 \o
 select * from faults;

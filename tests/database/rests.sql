@@ -26,13 +26,20 @@ end $$;
 select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}',
             '[{"spid": "SPH00000094", "shl": 99, "hshj": 10, "hw": "HWI00000001", "pihao": "HERE", "sxrq": "2099-01"}]');
 create temp table chains as
-select types, papers(pihao, string_to_array(types, ' '))
+select types, pihao, papers(pihao, string_to_array(types, ' '))
 from (values ('100 110 111 112 120', 'COMES'), ('120 121 122 123', 'COMES'), ('210 212 220', 'HERE'),
              ('220 221 222 223', 'HERE'), ('420 421 422', 'HERE'), ('431 432 433', 'HERE')) c(types, pihao);
 select after('papers');
 select delete_document(papers[i]), expect(types || ' ' || i, opened(papers[i - 1]), 2.00)
 from chains, lateral (select i from generate_series(cardinality(papers) - 1, 2, -1) i) p;
 select after('rests deleted');
+
+-- A rest that is withdrawn and comes back, and the last paper when it is taken back, leave all lists in agreement.
+select format('select %s(%L)', what, papers[i]), format('select after(%L)', concat_ws(' ', what, i, types))
+from (select types, papers(pihao, string_to_array(types, ' ')) as papers from chains) c
+cross join lateral generate_series(cardinality(papers) - 1, cardinality(papers)) i
+cross join lateral unnest(case when i = cardinality(papers) then '{red_reverse}'::text[]
+                               when (rule_of(papers[i])).movement = 'none' then '{withdraw_document, restore_document}' end) what \gexec
 
 -- An order that is withdrawn leaves its plan to others, and comes back only while nobody has taken that.
 select papers('', '{100, 110, 111}') as papers \gset

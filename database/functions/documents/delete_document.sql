@@ -5,7 +5,7 @@ language plpgsql as $$
 declare
     kind constant S_BillPosting := lock_unposted(djbh, '删除');
 begin
-    if partly_taken(delete_document.djbh) then
+    if kind.linetb <> '' and partly_taken(delete_document.djbh) then
         perform check_open(delete_document.djbh, kind);
         perform give_up_rest(delete_document.djbh);
     else

@@ -78,9 +78,11 @@ begin
         perform set_document_head(gzid, jsonb_build_object('sjsz', owe_document(rule, head, lines)));
     end if;
     foreach source in array sources loop
-        perform mark_source(source, (select jsonb_agg(jsonb_build_object('line', l.xgRowGuid,
-                'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
-                                     from unnest(lines) l where l.xgdjbh = source and rule.movement <> 'price'));
+        perform mark_source(source, case cardinality(lines)
+            when 0 then jsonb_build_array(jsonb_build_object('shl', line_number(head, 'shl')))
+            else (select jsonb_agg(jsonb_build_object('line', l.xgRowGuid,
+                                                      'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
+                  from unnest(lines) l where l.xgdjbh = source and rule.movement <> 'price') end);
     end loop;
     -- Requests as the store that ships sees them. Of those that are kept only there nothing else tells that they were taken.
     foreach source in array sources loop

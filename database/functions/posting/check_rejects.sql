@@ -5,7 +5,7 @@ create or replace function check_rejects(head jsonb, source text) returns void
 language plpgsql stable as $$
 declare
     quantity constant numeric := line_number(head, 'shl');
-    known numeric := (select r.shl from GSP_bhgyp_shenpi r where r.djbh = source);
+    known numeric := left_to_approve(source, head ->> 'djbh');
     alike constant text[] := array(select b.GuidPiCi from known_batches asked
                                    join known_batches b using (spid, pici_from, pihao)
                                    where asked.GuidPiCi = head ->> 'guidpici');
@@ -13,7 +13,7 @@ declare
     other text;
 begin
     if known is null then
-        select coalesce(sum(r.shl), 0), max(r.djbh) into others, other from GSP_bhgyp_shenpi r
+        select coalesce(sum(left_to_approve(r.djbh)), 0), max(r.djbh) into others, other from GSP_bhgyp_shenpi r
         where r.GuidPiCi = any (alike) and r.djbh <> head ->> 'djbh' and r.is_zx = '否'
           and coalesce(r.GSP_Agree_QS, '') <> '否';
         known := (select least(sum(b.shl) - others, sum(b.shl) filter (where b.GuidPiCi = head ->> 'guidpici'))

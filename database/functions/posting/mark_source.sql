@@ -5,12 +5,16 @@ create or replace function mark_source(xgdjbh text, taken jsonb default '[]') re
 language plpgsql as $$
 declare
     source constant S_BillPosting := rule_of(xgdjbh);
-    finished boolean := coalesce((select sum(t.shl) from jsonb_to_recordset(taken) t(shl numeric)), 0) >= 0;
+    pieces constant numeric := coalesce((select sum(t.shl) from jsonb_to_recordset(taken) t(shl numeric)), 0);
+    rest numeric;
+    finished boolean;
     marked integer;
 begin
     if source.djlx is null then
         return;
     end if;
+    rest := case when source.linetb = '' then left_to_approve(xgdjbh) - pieces end;
+    finished := coalesce(rest <= 0, pieces >= 0);
     if source.linetb <> '' then
         execute format($sql$
             update %I l set yiwchsl = n.taken, is_zx = case when n.taken >= n.wanted then '是' else '否' end
@@ -33,7 +37,7 @@ begin
                    lower(source.headtb))
     using mark_source.xgdjbh, case when finished then '是' else '否' end;
     get diagnostics marked = row_count;
-    if source.linetb = '' and marked = 0 then       -- an approval goes on once
+    if rest < 0 or source.linetb = '' and rest is null and marked = 0 then       -- an approval goes on once
         perform refuse(3, format('单据 %s 已被别人提取或作废，请重新选择', mark_source.xgdjbh));
     end if;
 end $$;

@@ -9,7 +9,7 @@ declare
 begin
     if coalesce(stored.linetb, '') = '' then
         -- one line, the approval itself
-        return query select a.djbh, cast(a.shl as numeric), a.spid, '' from GSP_bhgyp_shenpi a
+        return query select a.djbh, left_to_approve(a.djbh, except_by), a.spid, '' from GSP_bhgyp_shenpi a
                      where a.djbh = open_lines.djbh and a.is_zx = '否';
         return;
     end if;
