@@ -391,7 +391,7 @@ WorkSheetKind countPosting(Session &, const QString &reportCode)
     kind.exitTitle = u"单据记账退出"_s;
     kind.reportCode = reportCode;
     kind.printed = printed;
-    kind.onNew = [](WorkSheet &sheet) { sheet.head().setText(u"huowname", {}); };
+    kind.onNew = [initial = kind.initial](WorkSheet &sheet) { showSheet(sheet, initial); };
     kind.beforePost = [](WorkSheet &sheet) {
         mayPost(sheet);
         postPortions(sheet, [&] { return sheet.callOnly(u"post_count_portion"_s).value(u"waiting").toInt(); });
