@@ -73,19 +73,25 @@ void Tdj_design_frm::goToGap()
             showHead(field->name());
         return;
     }
-    QStringList typed{ m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s), u"pihao"_s }; // and where Enter stops
-    for (const Rows::Row column : m_definition.lines())
-        typed += column.text(u"nextfldname");
     Dataset &lines = m_document.lines();
     m_grid->setFocus();
     for (int row = 0; row < lines.count(); ++row)
-        for (const GridColumn &column : m_grid->columns()) {
-            const QString text = lines.textAt(row, column.field);
-            if (!column.editable || !typed.contains(column.field) || !(text.isEmpty() || text == u"0"))
-                continue;
+        if (const QString column = gapIn(row); !column.isEmpty()) {
             lines.moveTo(row);
-            return m_grid->setCurrentField(column.field);
+            return m_grid->setCurrentField(column);
         }
+}
+
+QString Tdj_design_frm::gapIn(int row)
+{
+    QStringList typed{ m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s), u"pihao"_s }; // and where Enter stops
+    for (const Rows::Row column : m_definition.lines())
+        typed += column.text(u"nextfldname");
+    for (const GridColumn &column : m_grid->columns())
+        if (const QString text = m_document.lines().textAt(row, column.field);
+            column.editable && typed.contains(column.field) && (text.isEmpty() || text == u"0"))
+            return column.field;
+    return {};
 }
 
 void Tdj_design_frm::sayNotYet(const QString &caption) { throw Refused(u"“%1”还不能使用。"_s.arg(caption)); }

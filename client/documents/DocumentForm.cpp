@@ -345,7 +345,9 @@ bool Tdj_design_frm::leaveCell(const QString &column)
         lines.append();
     else
         lines.settle();
-    m_grid->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
+    const bool hasGoods = !lines.isEmpty() && !lines.text(u"spid").isEmpty(); // brought by another paper, say
+    const QString gap = hasGoods ? gapIn(lines.currentRow()) : QString();
+    m_grid->setCurrentField(gap.isEmpty() ? m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s) : gap);
     return true;
 }
 

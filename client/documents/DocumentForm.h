@@ -44,6 +44,7 @@ private:
     bool isDevice(const QString &code) const;
     void addScanned(const QString &code);
     void goToGap();
+    QString gapIn(int row); // the first column that is still to be typed
     bool leaveCell(const QString &column); // Enter
     bool takeKey(const QString &column, const QKeyEvent &key);
     bool keepsWholeLine();

@@ -293,7 +293,7 @@ WorkSheetKind reportedGoods(Session &)
         .title = u"缺货登记明细"_s,
         .owner = WorkSheetKind::Owner::Sheet,
         .closing = WorkSheetKind::Closing::Drops,
-        .note = u"注意：确定报货前要按Ctrl  +  A  全选"_s,
+        .note = u"注意：确定报货时，下面的商品全部报货；不需要的请先按 Ctrl+Del 删除"_s,
         .headTable = u"SmartStockOutGoodsMaster"_s,
         .table = u"SmartStockOutGoodsDetail"_s,
         .key = { u"GuidLock"_s },

@@ -446,6 +446,7 @@ private slots:
         QCOMPARE(grid->currentField(), u"jshyy"_s); // why it isn't taken
         press(u"Return"_s); // may wait
         QCOMPARE(lines.currentRow(), 1);
+        QCOMPARE(grid->currentField(), u"pihao"_s); // its goods are there
         lines.first();
         lines.set({ { u"jshshl"_s, 0 } });
         lines.eachRow([&] {
