@@ -70,7 +70,9 @@ void setState(WorkSheet &sheet, const QString &state)
     lines.setBuffered(true);
     try {
         sheet.grid().eachSelectedRow([&] {
-            lines.set(u"OrderGoodsState", state);
+            if (lines.text(u"OrderGoodsState") == state)
+                return;
+            lines.set({ { u"OrderGoodsState"_s, state }, { u"djbh"_s, QString() } }); // no longer what an order says
             lines.post();
         });
         lines.applyChanges();

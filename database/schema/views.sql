@@ -84,10 +84,10 @@ select jzhh, spid, shqjzhshl, coalesce(round(shqjzhje / nullif(shqjzhshl, 0), 5)
        xsml as ml
 from stock_at_closing where hw = '';
 
--- What has been delivered and is in no shipment yet.
+-- What has been delivered, hasn't come back and is in no shipment yet.
 create or replace view unshipped_lines as
 select y.djbh, y.dj_sort from ywmxk y
-where y.djbh like 'XSA%' and y.is_chonghong = '否'
+where y.djbh like 'XSA%' and y.is_chonghong = '否' and y.shl > y.yiwchsl
   and not exists (select from wlglmx l where (l.djbh, l.dj_sort) = (y.djbh, y.dj_sort))
   and not exists (select from wlglmx_yfh l where (l.djbh, l.dj_sort) = (y.djbh, y.dj_sort));
 

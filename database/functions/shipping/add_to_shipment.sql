@@ -7,7 +7,8 @@ begin
     insert into wlgl_add_dj (lshh, clientid, djbh, dj_sort, rq, dwbh, danwbh, dwmch, spid, spbh, spmch, shpgg, shengccj,
                              hw, pihao, shl, hshj, hsje, ywy, username, shhy, shhrdh, WarehouseAddress)
     select add_to_shipment.lshh, add_to_shipment.clientid, y.djbh, y.dj_sort, c.rq, c.dwbh, m.danwbh, m.dwmch, g.spid,
-           g.spbh, g.spmch, g.shpgg, g.shengccj, y.hw, y.pihao, y.shl, y.hshj, y.hsje, c.ywy, c.username,
+           g.spbh, g.spmch, g.shpgg, g.shengccj, y.hw, y.pihao, y.shl - y.yiwchsl, y.hshj,
+           round(y.hsje * (y.shl - y.yiwchsl) / y.shl, 2), c.ywy, c.username,
            coalesce(nullif(m.shhy, ''), m.lxr), coalesce(nullif(m.shhrdh, ''), nullif(m.lxrdh, ''), m.dzhdh),
            m.WarehouseAddress
     from ywmxk y join cwk c on c.djbh = y.djbh join mchk m on m.dwbh = c.dwbh join spkfk g on g.spid = y.spid

@@ -127,6 +127,30 @@ private slots:
         database.run(u"delete from cwk where djbh = :number"_s, delivery);
     }
 
+    // Of what has been given back only the rest is shipped.
+    void returnedInPart()
+    {
+        Database &database = sheets.shop.database();
+        const Values delivery{ { u"number"_s, deliver() } };
+        const auto giveBack = [&](const QString &line, const QString &pieces) {
+            database.run(uR"(
+                select save('221', jsonb_build_object('dwbh', c.dwbh), jsonb_build_array(jsonb_build_object(
+                    'spid', y.spid, 'shl', %1, 'hshj', y.hshj, 'hw', y.hw, 'guidpici', y.GuidPiCi, 'pihao', y.pihao,
+                    'xgdjbh', y.djbh, 'recnum', y.dj_sn)))
+                from cwk c join ywmxk y using (djbh) where djbh = :number and y.dj_sort = %2)"_s.arg(pieces, line),
+                delivery);
+        };
+        giveBack(u"1"_s, u"1"_s);
+        giveBack(u"2"_s, u"0.4"_s);
+        database.run(u"select add_to_shipment('P', 'PC', :number)"_s, delivery);
+        QCOMPARE(
+            sheets.value(
+                u"select string_agg(dj_sort || ' ' || hsje, ', ' order by dj_sort) from wlgl_add_dj where lshh = 'P'"_s),
+            u"2 12.00, 3 20.00"_s);
+        database.run(u"delete from wlgl_add_dj"_s);
+        database.run(u"delete from cwk where djbh = :number"_s, delivery);
+    }
+
     // What doesn't fit on the vehicle goes with the next one.
     void restFollows()
     {
