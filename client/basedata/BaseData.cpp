@@ -21,14 +21,7 @@ MasterListKind departments(Session &)
     return { .first = MasterListKind::First::Few, .afterEntry = MasterListKind::AfterEntry::SameList };
 }
 
-// A shelf takes its places in the maps along.
-MasterListKind shelves(Session &session)
-{
-    return { .deletion = MasterListKind::Deletion::Remove, .alsoDelete = [&session](const QString &id) {
-                for (const QString &map : { u"jwh_vs_hw"_s, u"jwh_vs_spid"_s })
-                    session.database().run(u"delete from %1 where jwhID = :id"_s.arg(map), { { u"id"_s, id } });
-            } };
-}
+MasterListKind shelves(Session &) { return { .deletion = MasterListKind::Deletion::Remove }; }
 
 MasterListKind anyOther(Session &) { return {}; }
 

@@ -119,12 +119,6 @@ void refuseStocked(Session &session, const QString &article)
         throw Refused(u"此商品有库存大于零不能删除,请在“货位数量查询”里查看!"_s);
 }
 
-void forgetPacks(Session &session, const QString &article)
-{
-    session.database().run(
-        u"delete from chlspdymx where :spid in (zhhsp_spid, chlsp_spid)"_s, { { u"spid"_s, article } });
-}
-
 // --- commands ---
 
 // What a platform knows it by stays with the article that it is copied from, as does that it isn't sold any more.
@@ -240,7 +234,6 @@ MasterListKind goods(Session &session)
             },
         .onFirstStore = [&session, levels](Dataset &row) { return storeFirst(session, row, levels); },
         .beforeDelete = [&session](const Dataset &row) { refuseStocked(session, row.text(u"spid")); },
-        .alsoDelete = [&session](const QString &article) { forgetPacks(session, article); },
         .alsoMove = [&session, levels](
                         const QStringList &ids, const QString &classId) { moveNames(session, ids, classId, levels); },
         .commands = commands,

@@ -10,32 +10,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-std::function<void(const QString &)> deleteFrom(
-    Session &session, const QString &list, const QString &key, const QStringList &tables)
-{
-    return [&session, list, key, tables](const QString &id) {
-        changeRights(session, list, [&] {
-            for (const QString &table : tables)
-                session.database().run(u"delete from %1 where %2 = :id"_s.arg(table, key), { { u"id"_s, id } });
-        });
-    };
-}
-
-// Who loses something by it, and what.
-std::function<QString(const Dataset &)> losersIn(
-    Session &session, const QString &table, const QString &key, const QString &sentence)
-{
-    return [&session, table, key, sentence](const Dataset &row) {
-        const int losers
-            = session.database()
-                  .run(u"select count(*) from %1 where %2 = :id"_s.arg(table, key), { { u"id"_s, row.text(key) } })
-                  .first()
-                  .value(0)
-                  .toInt();
-        return losers == 0 ? QString() : sentence.arg(losers);
-    };
-}
-
 template <class Dialog> void openFor(TPublicInfo &list)
 {
     if (list.rows().isEmpty())
@@ -53,9 +27,7 @@ MasterListKind roles(Session &session)
 {
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
-        .isLost = losersIn(session, u"S_JueSe_UserList"_s, u"jsID"_s, u"有 %1 个用户会失去这个角色的权限。"_s),
-        .alsoDelete
-        = deleteFrom(session, u"S_Info_JueSe"_s, u"jsID"_s, { u"S_JueSe_QuanXianList"_s, u"S_JueSe_UserList"_s }),
+        .beforeDelete = [&session](const Dataset &) { checkInMenu(session, u"S_Info_JueSe"_s); },
         .commands = [](TPublicInfo &list) -> QList<Command> {
             return { { .caption = u"功能权限(&G)"_s, .work = [&list] { showRights(list); }, .startsGroup = true } };
         },
@@ -64,8 +36,6 @@ MasterListKind roles(Session &session)
 
 MasterListKind permissionGroups(Session &session)
 {
-    const QStringList links{ u"S_JueSe_QuanXianList"_s, u"S_QuanXian_FunctionList"_s, u"S_PermissionMenu"_s,
-        u"S_PermissionList_gnbh_CaoZuo"_s };
     const auto commands = [](TPublicInfo &list) -> QList<Command> {
         return { { .caption = u"功能菜单设置"_s,
                      .work = [&list] { showMenu(list); },
@@ -75,8 +45,7 @@ MasterListKind permissionGroups(Session &session)
     };
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
-        .isLost = losersIn(session, u"S_JueSe_QuanXianList"_s, u"qxID"_s, u"有 %1 个角色会失去这些权限。"_s),
-        .alsoDelete = deleteFrom(session, u"S_Info_QuanXian"_s, u"qxID"_s, links),
+        .beforeDelete = [&session](const Dataset &) { checkInMenu(session, u"S_Info_QuanXian"_s); },
         .commands = commands,
         .onTaken = showMenu };
 }

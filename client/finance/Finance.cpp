@@ -15,14 +15,7 @@
 
 using namespace Qt::StringLiterals;
 
-static MasterListKind accountBooks(Session &session)
-{
-    return { .onlyHeadOfficeDeletes = true, .alsoDelete = [&session](const QString &id) {
-                const Values book{ { u"id"_s, id } };
-                if (!session.database().run(u"select from zhbuzl where jsfsid = :id and bqye <> 0"_s, book).isEmpty())
-                    throw Refused(u"账簿还有余额，不能删除"_s);
-            } };
-}
+static MasterListKind accountBooks(Session &) { return { .onlyHeadOfficeDeletes = true }; }
 
 void registerFinance(Modules &modules)
 {

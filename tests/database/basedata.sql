@@ -73,6 +73,7 @@ update huoweizl set beactive = '清' where hw = 'HWT1';
 select after('an empty location');
 
 -- What every sale needs stays: its cash is in settlement.sql.
+update S_Info_ZhiYuan set custom_bzname = '';
 select refused(change, '1', '至少要保留')
 from (values ('update Info_banzu set beactive = ''清'''), ('update S_Info_ZhiYuan set isno_xshy = ''否'''),
              ('update huoweizl set hwlx = ''退货区'' where hwlx not in (''拆零区'', ''不合格品区'')')) w(change);

@@ -142,34 +142,9 @@ void ClassScheme::UpdateFlfaNode(const QString &id, const ClassName &shown, cons
 void ClassScheme::DeleteFlfaNode(const QString &id)
 {
     change([&] {
-        refuseClassesInUse(id);
         m_session.database().run(subtree + u"delete from S_Info_Flfamx where ID in (select ID from class)"_s,
             { { u"scheme"_s, m_code }, { u"id"_s, id } });
     });
-}
-
-// Rows of each table that is sorted by these classes; deleted ones don't count.
-void ClassScheme::refuseClassesInUse(const QString &id) const
-{
-    Database &database = m_session.database();
-    const Values values{ { u"scheme"_s, m_code }, { u"id"_s, id } };
-    const Rows tables = database.run(uR"(
-        select tbname, TableChineseName from S_InfoCodeRule join tblist on lower(tbname) = lower(InfoCodeRuleName)
-        where FlfaCode = :scheme and IsNo_TreeView = '是')"_s,
-        values);
-    for (const Rows::Row table : tables) {
-        const int rows
-            = database
-                  .run(subtree
-                          + u"select count(*) as rows from %1 where FlfaID in (select ID from class) and beactive <> '清'"_s
-                                .arg(quotedName(table.text(u"tbname"))),
-                      values)
-                  .first()
-                  .integer(u"rows");
-        if (rows > 0)
-            throw Refused(u"这个分类及其下级还有%1条资料（%2），请先把它们移到其他分类再删除!"_s.arg(rows).arg(
-                table.text(u"TableChineseName")));
-    }
 }
 
 void ClassScheme::arrange(const QList<ClassPlace> &places)

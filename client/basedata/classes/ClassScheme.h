@@ -41,7 +41,6 @@ private:
     void change(const std::function<void()> &work) const;
     void storeOrder(const QList<ClassPlace> &places) const;
     void refuseUsedCode(const QString &code, const QString &ownId) const;
-    void refuseClassesInUse(const QString &id) const;
     void refuseFewerLevels(int levels) const; // than there are classes on
     void renameOnGoods() const;
 

@@ -20,13 +20,12 @@ do $$
 declare
     known record;
 begin
-    for known in values
-        ('info_banzu', 'bzname', 's_info_zhiyuan', 'custom_bzname'), ('bmdoc', 'bm', 's_info_zhiyuan', 'suoshubumen'),
-        ('bmdoc', 'bm', 'dat_zhiyuan_pay', 'suoshubumen'), ('huoweizl', 'huowname', 'spkfk', 'public_hwmch'),
-        ('base_info_jwh', 'jwhname', 'spkfk', 'jwh'), ('base_info_wjy', 'wjy', 'spkfk', 'wjy') loop
+    for known in
+        select n.thing, n.col, n.tab, n.tab_col from needed_by n where n.col in ('bzname', 'bm', 'huowname', 'jwhname', 'wjy', 'zhyname')
+    loop
         execute format('create or replace trigger %I after update of %I on %I for each row
                         when (old.%2$I <> '''' and new.%2$I <> old.%2$I and new.beactive = ''是'')
                             execute function carry_name(%2$L, %4$L, %5$L)',
-                       'carry_name_' || known.column3, known.column2, known.column1, known.column3, known.column4);
+                       'carry_name_' || known.tab, known.col, known.thing, known.tab, known.tab_col);
     end loop;
 end $$;

@@ -4,6 +4,8 @@ language plpgsql as $$
 begin
     if old.kind <> '' then
         perform refuse(1, '系统记账要用这个账簿，不能删除，也不能修改编号');
+    elsif old.bqye <> 0 and coalesce(new.beactive, '清') = '清' then
+        perform refuse(1, '账簿还有余额，不能删除');
     end if;
     return case when tg_op = 'DELETE' then old else new end;
 end $$;

@@ -149,7 +149,7 @@ private slots:
             const Answer refused(answer);
             press(u"Alt+D"_s);
         };
-        removeWith(u"02:中成药"_s, u"条资料（商品信息管理），请先把它们移到其他分类再删除!"_s);
+        removeWith(u"02:中成药"_s, u"请先把它们移到其他分类"_s);
         QCOMPARE(current(*editor), u"02:中成药"_s);
         shop.database().run(u"update hwsp set hwshl = 0"_s); // what is in stock stays
         shop.database().run(u"update spkfk set beactive = '清' where FlCodeNameLevel_0 = '中成药'"_s);
@@ -161,6 +161,7 @@ private slots:
     {
         const auto editor = open(u"spkfk"_s);
         select(*editor, u"10:日用百货"_s);
+        shop.database().run(u"update spkfk set FlfaID = '' where FlCodeNameLevel_0 = '日用百货'"_s);
         shop.database().run(u"delete from S_Info_Flfamx where FlName = '日用百货'"_s);
         {
             const Answer entry(u"维护分类方案"_s, [] {
