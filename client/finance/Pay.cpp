@@ -47,9 +47,9 @@ const QList<FieldSpec> head{ { .name = u"PaySheetMonth"_s, .caption = u"工资�
     { .name = u"EndDate"_s, .caption = u"工资计算结束日期"_s, .kind = FieldSpec::Date, .width = 5 },
     { .name = u"Remark"_s, .caption = u"备注"_s, .width = 4 } };
 
-bool isSure(WorkSheet &sheet, const QString &question, bool losesNothing = false)
+bool isSure(WorkSheet &sheet, const QString &question)
 {
-    return ask(&sheet, question, { .buttons = Question::OkCancel, .yesIsDefault = losesNothing });
+    return ask(&sheet, question, { .buttons = Question::OkCancel });
 }
 
 void generate(WorkSheet &sheet)
@@ -102,13 +102,13 @@ void extract(WorkSheet &sheet)
 
 void addUp(WorkSheet &sheet)
 {
-    if (isSure(sheet, u"确定要开始汇总工资表吗？"_s, true))
+    if (isSure(sheet, u"确定要开始汇总工资表吗？"_s))
         sheet.call(u"SPZhiYuan_PaySheetSum"_s);
 }
 
 void save(WorkSheet &sheet)
 {
-    if (isSure(sheet, u"确定要保存工资表吗？"_s, true))
+    if (isSure(sheet, u"确定要保存工资表吗？"_s))
         sheet.save();
 }
 

@@ -27,15 +27,20 @@ QString beforeClosing(const QWidget *at)
 
 void showFault(QWidget *at, const QString &text, const QString &details, QWidget *back)
 {
+    logFault(text, details);
+    tellSoon(at, text, back, Sign::Error);
+}
+
+} // namespace
+
+void logFault(const QString &text, const QString &details)
+{
     try {
         faultLog()(text, details);
     } catch (const std::exception &fault) {
         qWarning().noquote() << text << details << fault.what();
     }
-    tellSoon(at, text, back, Sign::Error);
 }
-
-} // namespace
 
 void setFaultLog(FaultLog log) { faultLog() = std::move(log); }
 

@@ -36,3 +36,4 @@ template <class Work> bool guarded(QWidget *at, Work &&work, QWidget *back = nul
 // Where faults are written; by default to the program's standard error.
 using FaultLog = std::function<void(const QString &text, const QString &details)>;
 void setFaultLog(FaultLog log);
+void logFault(const QString &text, const QString &details);

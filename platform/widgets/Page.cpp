@@ -176,8 +176,9 @@ bool mayClose(QWidget *window, const std::function<void()> &store)
             store();
         } catch (const Refused &refused) {
             may = loses(refused.text);
-        } catch (const ConnectionLost &lost) {
-            may = loses(lost.text);
+        } catch (const DatabaseFault &fault) {
+            logFault(fault.text, fault.details);
+            may = loses(fault.text);
         }
     }) && may;
 }

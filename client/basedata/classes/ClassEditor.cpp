@@ -69,7 +69,8 @@ void TFrmInfo_Flfa::addCommands()
         { .caption = u"向下"_s, .work = [this] { move(false); }, .shortcut = { u"Ctrl+Down"_s } },
         { .caption = u"刷新(&R)"_s, .work = [this] { showClasses(m_tree->currentId()); }, .startsGroup = true },
         { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
-        { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
+        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
+    onClose = [this] { save(); };
 }
 
 QWidget *TFrmInfo_Flfa::makeTree()
@@ -242,16 +243,6 @@ void TFrmInfo_Flfa::save()
     showHead();
     showClasses(m_tree->currentId());
     tell(this, u"保存分类成功!"_s, Sign::Info);
-}
-
-void TFrmInfo_Flfa::leave()
-{
-    try {
-        save();
-    } catch (const DatabaseFault &fault) {
-        throw DatabaseFault(fault.text + u"\n请保存后再退出!"_s, fault.details, fault.sqlState);
-    }
-    close();
 }
 
 void TFrmInfo_Flfa::changeHead()

@@ -33,7 +33,6 @@ private:
     void clear();
     void move(bool up);
     void save();
-    void leave();
     void changeHead();
     void setHeadOpen(bool open);
 

@@ -72,7 +72,7 @@ private slots:
         sheet->grid().setFocus();
         sheet->grid().setCurrentField(u"OtherAdd"_s);
         type(u"100"_s); // still being typed when it is saved
-        const Answer sure(u"确定要保存工资表吗？"_s);
+        const Answer sure(u"确定要保存工资表吗？"_s, u"Alt+O"_s);
         press(u"Alt+S"_s);
         QCOMPARE(value(u"select RealPay::numeric(14, 2) from DAT_ZhiYuan_PaySheetDetail"_s), u"2974.19"_s);
         picture(sheet.get(), u"pay-sheet"_s);
@@ -128,7 +128,7 @@ private slots:
         QCOMPARE(sheet->lines().number(u"SaleMoney"), 100.0);
         sheet->head().focus(*sheet->head().field(u"EndDate"));
         type(u"2026-11-29"_s);
-        const Answer sure(u"确定要保存工资表吗？"_s);
+        const Answer sure(u"确定要保存工资表吗？"_s, u"Alt+O"_s);
         press(u"Alt+S"_s);
         QCOMPARE(value(u"select EndDate || ' ' || SaleMoney::integer from DAT_ZhiYuan_PaySheetMaster "
                        "join DAT_ZhiYuan_PaySheetDetail using (djbh) where PaySheetMonth = '2026-11'"_s),

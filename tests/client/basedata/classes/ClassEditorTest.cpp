@@ -220,17 +220,26 @@ private slots:
         QCOMPARE(value(counters), u"拆零柜台"_s);
     }
 
-    void aFailedSaveKeepsTheWindowOpen()
+    // Whatever can't be saved, she decides whether she leaves.
+    void aFailedSaveIsLeft()
     {
         const auto editor = open(u"mchk"_s);
         const QString before = stored(u"mchk"_s);
         shop.database().run(u"alter table S_Info_Flfamx rename column yishj to gone"_s);
         {
-            const Answer failed(u"请保存后再退出!"_s);
+            const Answer stays(u"没有保存，仍要退出吗？"_s, u"N"_s);
             press(u"Alt+Q"_s);
         }
         QVERIFY(editor->isVisible());
         shop.database().run(u"alter table S_Info_Flfamx rename column gone to yishj"_s);
+        {
+            const Answer opened(u"现在可以修改分类名称"_s);
+            editor->findChild<QPushButton *>()->click();
+        }
+        editor->findChild<QLineEdit *>(u"FlfaRule"_s)->setText(u"二,2"_s);
+        const Answer leaves(u"分类规则填写错误，请填写每级的位数，用逗号分开，例如 2,2\n没有保存，仍要退出吗？"_s, u"Y"_s);
+        press(u"Alt+Q"_s);
+        QVERIFY(!editor->isVisible());
         QCOMPARE(stored(u"mchk"_s), before);
     }
 };
