@@ -10,6 +10,21 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// Who loses something by it, and what.
+std::function<QString(const Dataset &)> losersIn(
+    Session &session, const QString &table, const QString &key, const QString &sentence)
+{
+    return [&session, table, key, sentence](const Dataset &row) {
+        const int losers
+            = session.database()
+                  .run(u"select count(*) from %1 where %2 = :id"_s.arg(table, key), { { u"id"_s, row.text(key) } })
+                  .first()
+                  .value(0)
+                  .toInt();
+        return losers == 0 ? QString() : sentence.arg(losers);
+    };
+}
+
 template <class Dialog> void openFor(TPublicInfo &list)
 {
     if (list.rows().isEmpty())
@@ -28,6 +43,7 @@ MasterListKind roles(Session &session)
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
         .beforeDelete = [&session](const Dataset &) { checkInMenu(session, u"S_Info_JueSe"_s); },
+        .isLost = losersIn(session, u"S_JueSe_UserList"_s, u"jsID"_s, u"有 %1 个用户会失去这个角色的权限。"_s),
         .commands = [](TPublicInfo &list) -> QList<Command> {
             return { { .caption = u"功能权限(&G)"_s, .work = [&list] { showRights(list); }, .startsGroup = true } };
         },
@@ -46,6 +62,7 @@ MasterListKind permissionGroups(Session &session)
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
         .beforeDelete = [&session](const Dataset &) { checkInMenu(session, u"S_Info_QuanXian"_s); },
+        .isLost = losersIn(session, u"S_JueSe_QuanXianList"_s, u"qxID"_s, u"有 %1 个角色会失去这些权限。"_s),
         .commands = commands,
         .onTaken = showMenu };
 }

@@ -215,17 +215,10 @@ private slots:
             u"DEL0000000001,周瑞宁(删),,否,清"_s);
     }
 
-    void aRoleStaysWithItsMembersAndGoesWithItsRights()
+    void aRoleGoesWithItsMembersAndRights()
     {
         const QString id = value(u"select jsID from S_Info_JueSe where jsName = '收银员'"_s);
-        const auto roles = open(u"FrmInfo_JueSe"_s, u"S_Info_JueSe"_s);
-        QVERIFY(roles->rows().locate({ { u"jsID"_s, id } }));
-        {
-            const Answer sure(u"确定要删除"_s, u"Tab, Return"_s), refused(u"请先给他们换角色"_s);
-            press(u"Alt+D"_s);
-        }
-        shop.database().run(u"delete from S_JueSe_UserList where jsID = :id"_s, { { u"id"_s, id } });
-        remove(*roles, id);
+        remove(*open(u"FrmInfo_JueSe"_s, u"S_Info_JueSe"_s), id);
         QCOMPARE(value(u"select (select count(*) from S_Info_JueSe where jsID = '%1') + (select count(*) from "
                        u"S_JueSe_UserList where jsID = '%1') "
                        "+ (select count(*) from S_JueSe_QuanXianList where jsID = '%1')"_s.arg(id)),
