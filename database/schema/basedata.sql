@@ -402,7 +402,7 @@ create table if not exists Chain_FenDianVSBanZu (
     RowGuid text default '{' || upper(gen_random_uuid()::text) || '}' primary key,
     fdbs text default '',
     bzid text default '',
-    rwl numeric default 0,
+    rwl unsigned default 0,
     LastModifyDateTime timestamp(0) default localtimestamp
 );
 comment on table Chain_FenDianVSBanZu is 'Sales targets of the teams, by shop';

@@ -198,7 +198,7 @@ void TFrmRights_User_Add::save()
         refuse(m_loginName, u"注册名已经存在,请换个名字试试!"_s);
     const QStringList chosen = m_staff->row();
     if (chosen.isEmpty())
-        refuse(m_staff, u"职员名称不存在，请重新填写!"_s);
+        refuse(m_staff, u"职员名称不存在，请重新填写!\n新职员请先在“员工信息管理”里增加。"_s);
     if (m_role->text().isEmpty() && m_session.user().isAdministrator) {
         m_role->setFocus();
         throw Refused(u"请选择角色，没有角色的用户登录后看不到任何菜单!"_s);
@@ -217,7 +217,7 @@ void TFrmRights_User_Add::save()
                                         "where beactive = '是' and isno_czy = '否' and ZhyID = :id returning ZhyID"_s,
             { { u"name"_s, loginName }, { u"id"_s, chosen.value(3) } });
         if (staff.isEmpty())
-            refuse(m_staff, u"职员名称不存在，请重新填写!"_s);
+            refuse(m_staff, u"职员名称不存在，请重新填写!\n新职员请先在“员工信息管理”里增加。"_s);
         storePassword(database, staff.first().text(u"ZhyID"), m_password->text());
         database.run(
             u"insert into S_JueSe_UserList (jsID, ZhyID) select jsID, :id from S_Info_JueSe where jsName = :role "
