@@ -70,7 +70,10 @@ void TFrmInfo_Flfa::addCommands()
         { .caption = u"刷新(&R)"_s, .work = [this] { showClasses(m_tree->currentId()); }, .startsGroup = true },
         { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
-    onClose = [this] { save(); };
+    onClose = [this] {
+        checkCommand(this);
+        save();
+    };
 }
 
 QWidget *TFrmInfo_Flfa::makeTree()

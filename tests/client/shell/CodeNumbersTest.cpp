@@ -59,7 +59,7 @@ private slots:
 
     void followsTheRule()
     {
-        shop.database().run(u"delete from bmdoc"_s);
+        shop.database().run(u"truncate bmdoc"_s);
         QCOMPARE(nextCode(session, u"bmdoc"_s), u"BM001"_s);
         addDepartment(u"BM008"_s);
         addDepartment(u"BM0100"_s); // of another length

@@ -237,7 +237,8 @@ private slots:
             editor->findChild<QPushButton *>()->click();
         }
         editor->findChild<QLineEdit *>(u"FlfaRule"_s)->setText(u"二,2"_s);
-        const Answer leaves(u"分类规则填写错误，请填写每级的位数，用逗号分开，例如 2,2\n没有保存，仍要退出吗？"_s, u"Y"_s);
+        const Answer leaves(
+            u"分类规则填写错误，请填写每级的位数，用逗号分开，例如 2,2\n没有保存，仍要退出吗？"_s, u"Y"_s);
         press(u"Alt+Q"_s);
         QVERIFY(!editor->isVisible());
         QCOMPARE(stored(u"mchk"_s), before);
