@@ -78,7 +78,7 @@ void SimpleTable::prepare(Dataset &rows) const
 
 void SimpleTable::checkTyped(Dataset &rows) const
 {
-    const Refused empty(u"资料编码不允许为空，请重新确定资料编码"_s);
+    const Refused empty = Refused::titled(u"提示！"_s, u"资料编码不允许为空，请重新确定资料编码"_s);
     rows.onTyped = [this, &rows, empty](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
         const QString text = typed.toString().trimmed();
         if (column.compare(m_nameColumn, Qt::CaseInsensitive) == 0)
@@ -93,7 +93,7 @@ void SimpleTable::checkTyped(Dataset &rows) const
         if (text.isEmpty())
             throw empty;
         if (text != rows.text(m_code) && !isFree(text.toUpper(), rows.text(m_key)))
-            throw Refused(u"资料编码重复，请重新确定资料编码"_s);
+            throw Refused::titled(u"编码重复提示！"_s, u"资料编码重复，请重新确定资料编码"_s);
         return text.toUpper();
     };
     const auto change = std::make_shared<QString>(); // for the log
