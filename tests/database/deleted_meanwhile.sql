@@ -63,3 +63,13 @@ select 'administrators', told
 from at_once('delete from S_JueSe_UserList where jsID = ''admin'' and ZhyID = ''admin''',
              'delete from S_JueSe_UserList where jsID = ''admin'' and ZhyID <> ''admin''') told
 where told not like 'done, %至少要保留%';
+
+\o /dev/null
+insert into bmdoc (bmid, bmbh, bm) values ('BMT1', 'T1', '试验部'), ('BMT2', 'T2', '样品部');
+\o
+select 'department', told, words
+from (values ('试验部', true, '试验部”已被删除'), ('样品部', false, '在用“样品部”')) d(bm, deleted_first, words)
+cross join format('update bmdoc set beactive = ''清'', bm = bm || ''(删)'' where bm = %L', bm) deleted
+cross join format('update S_Info_ZhiYuan set suoshubumen = %L where LoginName = ''zrn''', bm) chosen
+cross join at_once(case when deleted_first then deleted else chosen end, case when deleted_first then chosen else deleted end) told
+where told not like 'done, %' || words || '%';

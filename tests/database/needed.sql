@@ -36,11 +36,12 @@ declare
     keys jsonb;
 begin
     execute format('select to_jsonb(t) from %I t limit 1', tab) into sample;
-    select jsonb_object_agg(a.attname, case when t.typcategory = 'N' then to_jsonb(900001) else to_jsonb('ZZ1'::text) end) into keys
+    select jsonb_object_agg(a.attname, case t.typcategory when 'N' then to_jsonb(900001) else '"ZZ1"' end) into keys
     from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any (i.indkey)
     join pg_type t on t.oid = a.atttypid where i.indrelid = to_regclass(tab) and i.indisunique;
     execute format('insert into %I select (jsonb_populate_record(null::%1$I, $1)).*', tab)
-    using coalesce(sample, '{"cxjsrq": ""}') || '{"beactive": "是", "is_zx": "否", "loginname": "", "kind": "", "isno_bendian": "否", "isno_zongdian": "否"}' || coalesce(keys, '{}') || given;
+    using coalesce(sample, '{"cxjsrq": ""}') || coalesce(keys, '{}') || given
+          || '{"beactive": "是", "is_zx": "否", "loginname": "", "kind": "", "isno_bendian": "否", "isno_zongdian": "否"}';
 end $$;
 
 do $$
