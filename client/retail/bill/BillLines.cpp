@@ -438,6 +438,7 @@ void BillLines::discountAll(double percent)
         throw Refused(u"折扣必须在 0 到 100 之间，例如打八五折填写 85"_s);
     dropUnfinished();
     OnCounter goods = goodsAt(percent);
+    goods.isTold = true;
     price(goods);
     checkDiscounts(goods);
     try {
@@ -515,6 +516,7 @@ void BillLines::heedCard(bool counts, bool alsoTyped, bool says)
     OnCounter goods = alsoTyped ? goodsAt(100) : this->goods();
     for (Item &item : goods.items)
         item.ignoresCard = !counts;
+    goods.isTold = !says;
     writeAnew(goods, says);
 }
 
@@ -522,6 +524,7 @@ void BillLines::priceAnew(bool alsoTyped)
 {
     dropUnfinished();
     OnCounter goods = alsoTyped ? goodsAt(100) : this->goods();
+    goods.isTold = alsoTyped;
     writeAnew(goods);
 }
 
@@ -579,6 +582,7 @@ void BillLines::settlePrices()
 {
     const Totals before = totals();
     OnCounter goods = this->goods();
+    goods.isTold = true;
     const auto gifts = [&goods](const BillPrice &bill) {
         QMap<QString, double> gifts;
         for (const Priced &gift : bill.gifts)

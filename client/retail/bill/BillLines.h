@@ -100,6 +100,7 @@ private:
         QJsonArray changes = {}; // of other lines
         QSet<QString> changed = {}; // articles whose gifts come anew
         bool isKept = false; // as it was put aside: nothing is written when no line differs
+        bool isTold = false; // that prices change: the cashier wants it, or hears what the whole bill costs
         QSet<QString> articles() const;
     };
     OnCounter goods() const;
@@ -109,8 +110,9 @@ private:
     void leaveOutPaid(OnCounter &goods, const QSet<int> &free); // of lines that should cost nothing
     // When the goods that are `asked` for can't be taken so, it throws; others leave the bill.
     void price(OnCounter &goods, const QSet<QString> &asked = {});
-    void tellOfLostGifts(const OnCounter &goods);
-    void tellOfNewPrices(const OnCounter &goods);
+    void tellOfLostGifts(const OnCounter &goods, const Rows &before);
+    QMap<QString, QString> changedByShop(const OnCounter &goods) const;
+    void tellOfNewPrices(const OnCounter &goods, const Rows &before);
     void checkPrice(const OnCounter &goods); // of the line under way
     void checkReturns(const OnCounter &goods, const QSet<QString> &asked); // throws when they may not come back
     void checkDiscounts(const OnCounter &goods); // throws when the cashier takes off too much and nobody allows it

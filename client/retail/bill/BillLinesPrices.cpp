@@ -8,6 +8,8 @@
 #include "platform/data/Json.h"
 #include "platform/data/Rounding.h"
 
+#include <numeric>
+
 using namespace Qt::StringLiterals;
 
 // From the lines to the goods on the counter, and back.
@@ -66,6 +68,40 @@ QList<Values> takenOff(const Rows &before, const Rows &now)
         if (rounded(goods.pieces) > 0)
             gone += { { u"spmch"_s, goods.name }, { u"shl"_s, rounded(goods.pieces) }, { u"sshje"_s, goods.money } };
     return gone;
+}
+
+// Pieces of an article that lie on the counter, by price, without those that the cashier has priced.
+struct Lying
+{
+    QString name;
+    QString offer; // of the cheapest
+    QMap<double, double> pieces = {};
+
+    double count() const { return std::accumulate(pieces.begin(), pieces.end(), 0.0); }
+    double cheapest(double count) const
+    {
+        double worth = 0;
+        for (auto each = pieces.begin(); each != pieces.end(); count -= *each++)
+            worth += each.key() * std::clamp(count, 0.0, *each);
+        return rounded(worth);
+    }
+    double dearest(double count) const { return rounded(cheapest(this->count()) - cheapest(this->count() - count)); }
+};
+
+QMap<QString, Lying> lyingIn(const Rows &lines) // by article
+{
+    QMap<QString, Lying> all;
+    for (const Rows::Row line : lines) {
+        const bool isTyped = line.isYes(u"is_gaijia") && line.number(u"zhengdankoul") == 100;
+        if (line.number(u"shl") <= 0 || isTyped || line.isYes(u"is_zengpin"))
+            continue;
+        Lying &goods = all[line.text(u"spid")];
+        if (goods.pieces.isEmpty() || line.number(u"dj") < goods.pieces.firstKey())
+            goods.offer = line.text(u"cxtype");
+        goods.name = line.text(u"spmch");
+        goods.pieces[line.number(u"dj")] += line.number(u"shl");
+    }
+    return all;
 }
 
 QJsonObject with(QJsonObject line, const Values &changes)
@@ -170,22 +206,31 @@ void BillLines::price(OnCounter &goods, const QSet<QString> &asked)
     }
 }
 
-// The customer may have them in his bag.
-void BillLines::tellOfLostGifts(const OnCounter &goods)
+// The customer may have them in his bag. Who gives back all that has earned them gives them back, too.
+void BillLines::tellOfLostGifts(const OnCounter &goods, const Rows &before)
 {
     QMap<QString, double> lost; // by name
-    for (int row = 0; row < m_rows.count(); ++row)
-        if (isGiven(row))
-            lost[m_rows.textAt(row, u"spmch")] += m_rows.valueAt(row, u"shl").toDouble();
+    for (const Rows::Row line : before)
+        if (line.isYes(u"is_zengpin"))
+            lost[line.text(u"spmch")] += line.number(u"shl");
     for (const Priced &gift : goods.bill.gifts)
         lost[m_rows.textAt(goods.rows[gift.item], u"spmch")] -= gift.pieces;
+    QSet<QString> left;
+    for (const Priced &line : goods.bill.lines)
+        left += m_rows.textAt(goods.rows[line.item], u"spmch");
     for (auto each = lost.cbegin(); each != lost.cend(); ++each)
-        if (rounded(*each) > 0)
+        if (rounded(*each) > 0 && left.contains(each.key()))
             m_counter.warn(u"促销有变化：%1 的赠品少了 %2 件，请核对"_s.arg(each.key(), formatted(*each)));
 }
 
-// The customer has seen the old ones. What she buys now is counted by both, so that only the shop's doing is told.
-void BillLines::tellOfNewPrices(const OnCounter &goods)
+static QString priceChange(const QString &name, double was, double is, const QString &offer = {})
+{
+    return u"%1 原为 %2 元%3，现为 %4 元"_s.arg(
+        name, asMoney(was), offer.isEmpty() ? QString() : u"（%1）"_s.arg(offer), asMoney(is));
+}
+
+// By article. What she buys now is counted by both, so that only the shop's doing is told.
+QMap<QString, QString> BillLines::changedByShop(const OnCounter &goods) const
 {
     Terms before = m_terms.before();
     before.buyer = m_terms.terms().buyer;
@@ -202,10 +247,29 @@ void BillLines::tellOfNewPrices(const OnCounter &goods)
         was[goods.items[line.item].article] += line.worth();
     for (const Priced &line : goods.bill.lines)
         is[goods.items[line.item].article] += line.worth();
+    QMap<QString, QString> changes;
     for (auto each = seen.cbegin(); each != seen.cend(); ++each)
         if (const double now = is.value(each.key()), old = was.value(each.key()); rounded(now) != rounded(old))
-            m_counter.warn(
-                u"价格有变化：%1 原为 %2 元，现为 %3 元，请告诉顾客"_s.arg(*each, asMoney(old), asMoney(now)));
+            changes[each.key()] = priceChange(*each, old, now);
+    return changes;
+}
+
+// The customer has seen the old ones. The shop may have changed them, or what made them low has left the bill: other
+// goods, a card, a doctor.
+void BillLines::tellOfNewPrices(const OnCounter &goods, const Rows &before)
+{
+    constexpr double cent = 0.01; // may come from rounding
+    QMap<QString, QString> changes = m_terms.hasChanged() ? changedByShop(goods) : QMap<QString, QString>();
+    const QMap<QString, Lying> was = lyingIn(before), is = lyingIn(m_written);
+    for (const auto &[article, old] : was.asKeyValueRange()) {
+        const Lying now = is.value(article);
+        const double pieces = std::min(old.count(), now.count()), paid = old.dearest(pieces),
+                     pays = now.cheapest(pieces);
+        if (!changes.contains(article) && rounded(pays - paid) > cent)
+            changes[article] = priceChange(old.name, paid, pays, old.offer);
+    }
+    if (!changes.isEmpty())
+        m_counter.warn(u"价格有变化，请告诉顾客：\n"_s + changes.values().join(u'\n'));
 }
 
 void BillLines::say(const OnCounter &goods, const QSet<QString> &articles)
@@ -307,9 +371,9 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked, const 
     if (check)
         check();
     logGone(takenOff(before, m_written));
-    if (m_terms.hasChanged() && !goods.isKept) {
-        tellOfLostGifts(goods);
-        tellOfNewPrices(goods);
+    if ((m_terms.hasChanged() || !goods.isTold) && !goods.isKept) {
+        tellOfLostGifts(goods, before);
+        tellOfNewPrices(goods, before);
     }
     m_terms.settle();
     const Rows::Row first = m_written.first();

@@ -586,6 +586,9 @@ void BillScreen::changeCard()
 {
     m_headFields->setText(u"cardcode", {}); // the row has nothing of what nobody knows
     m_head.row().set(u"CardCode", QString());
-    dropCard();
+    const double before = m_lines.totals().paid;
+    dropCard(Next::Card); // no box: it is about to be scanned
+    if (const double now = m_lines.totals().paid; now != before)
+        hint(u"请扫描另一张会员卡。不用卡，本单原为 %1 元，现为 %2 元"_s.arg(asMoney(before), asMoney(now)));
     focusHead(u"cardcode");
 }

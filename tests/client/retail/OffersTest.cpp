@@ -32,10 +32,15 @@ class OffersTest : public QObject, OpenTill
         type(u"3"_s);
         press(u"Return"_s);
     }
-    void takeOut(int row)
+    // The customer hears what that changes.
+    void takeOut(int row, const QString &told = {})
     {
+        std::optional<Answer> changes;
+        if (!told.isEmpty())
+            changes.emplace(told);
         till->lines().rows().moveTo(row);
         till->lines().remove();
+        QTest::qWait(20);
     }
     void bringBack(const QString &article, int pieces) // without a receipt
     {
@@ -165,7 +170,7 @@ private slots:
             scan(article);
         QCOMPARE(paid(), pays);
         scan(article);
-        takeOut(0);
+        takeOut(0, kind == BuyAndGet ? u"赠品少了 0.5 件"_s : kind == BuyAndSave ? u"现为 18.80 元"_s : QString());
         QCOMPARE(paid(), pays);
     }
 
@@ -186,7 +191,7 @@ private slots:
         QCOMPARE(paid(), 28 + 11.8);
         scan(u"01040007"_s);
         QCOMPARE(paid(), 28 + 2 * 11.8);
-        takeOut(0);
+        takeOut(0, u"原为 23.60 元（满送促销价），现为 35.40 元"_s);
         QCOMPARE(paid(), 3 * 11.8);
     }
 
@@ -222,7 +227,7 @@ private slots:
         if (kind == MemberLimit)
             press(u"Ctrl+F3"_s);
         else
-            takeOut(0);
+            takeOut(0, u"现为 6.80 元"_s);
         QCOMPARE(paid(), 6.8);
     }
 
@@ -238,7 +243,7 @@ private slots:
             scan(u"6WWW00001"_s);
         }
         QCOMPARE(paid(), 7.8);
-        takeOut(0);
+        takeOut(0, u"原为 1.00 元（满送促销价），现为 11.80 元"_s);
         QCOMPARE(paid(), 11.8);
     }
 
@@ -253,7 +258,10 @@ private slots:
                     type(QString::number(doses));
                     press(u"Return"_s);
                 });
+                Answer fewer(u"的赠品少了 2 件"_s); // one may be in his bag
+                fewer.mustBeAsked = doses == 1;
                 press(u"Ctrl+F5"_s);
+                QTest::qWait(20);
             }
             QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls"_s), pieces);
             QCOMPARE(paid(), doses * 6.8);
@@ -278,11 +286,11 @@ private slots:
             till->lines().store();
             QCOMPARE(paid(), pays);
         }
-        takeOut(0);
+        takeOut(0, u"原为 0.00 元（捆绑促销价），现为 6.80 元"_s);
         QCOMPARE(paid(), 15 + 6.8);
         takeOut(0);
         QCOMPARE(paid(), 15.0);
-        takeOut(0);
+        takeOut(0, u"现为 6.80 元"_s);
         QCOMPARE(paid(), 6.8);
     }
 
@@ -297,7 +305,7 @@ private slots:
         QCOMPARE(
             value(u"select string_agg(shl || ' ' || sshje, ', ' order by plh) from tmp_pos_mxls where spid <> ''"_s),
             u"-2 0.00, 1 0.00"_s);
-        takeOut(0);
+        takeOut(0, u"现为 6.80 元"_s);
         QCOMPARE(paid(), 6.8);
     }
 
@@ -425,7 +433,7 @@ private slots:
         Database manager(shop.connection());
         manager.runScript(change.toUtf8());
         {
-            const Answer told(u"原为 %1 元，现为 %2 元，请告诉顾客"_s.arg(
+            const Answer told(u"请告诉顾客：\n对乙酰氨基酚片 原为 %1 元，现为 %2 元"_s.arg(
                 change.contains(u"否") ? u"10.00"_s : u"13.60"_s, QString::number(pays, 'f', 2)));
             scan(u"01020003"_s);
             QTest::qWait(20);
@@ -572,7 +580,11 @@ private slots:
         }
         QCOMPARE(paid(), 3 * 16 + 3 + 2 * 6.5);
         QCOMPARE(till->lines().totals().quantity, 7.5); // with the gifts
-        take(u"1"_s);
+        {
+            const Answer told(u"的赠品少了 1.5 件，请核对\n\n价格有变化，请告诉顾客：\n布洛芬缓释胶囊 原为 16.00 元"_s);
+            take(u"1"_s);
+            QTest::qWait(20);
+        }
         QCOMPARE(paid(), 16.8 + 3);
         QCOMPARE(till->lines().totals().quantity, 2.0);
     }
@@ -652,7 +664,7 @@ private slots:
         const double prescribed = paid();
         scan(herb);
         QCOMPARE(paid(), prescribed + rounded(listed * 0.8));
-        takeOut(0);
+        takeOut(0, u"（医师促销价）"_s);
         QCOMPARE(paid(), rounded(listed));
         shop.database().run(u"update GSP_ChuFang_mx set shl = 99999 where djbh = 'CFD2'"_s);
         {
