@@ -236,21 +236,20 @@ void BillHead::takeCard(const Rows &cards)
 {
     m_card = m_row.text(u"CardCode");
     Buyer buyer{ .doctorRate = m_buyer.doctorRate };
-    if (m_card.isEmpty()) {
-        m_buyer = buyer;
-        return;
-    }
-    if (cards.isEmpty()) // what it has made cheaper stays so until the card is taken off the bill
+    if (!m_card.isEmpty() && cards.isEmpty()) // what it has made cheaper stays so until the card is taken off the bill
         throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号\n不用会员卡时请清空卡号"_s);
-    buyer.cardId = cards.first().text(u"CardID");
-    buyer.rate = cards.first().number(u"koul");
-    buyer.level = cards.first().text(u"MemberLevel");
+    if (!m_card.isEmpty()) {
+        buyer.cardId = cards.first().text(u"CardID");
+        buyer.rate = cards.first().number(u"koul");
+        buyer.level = cards.first().text(u"MemberLevel");
+    }
     m_buyer = buyer;
+    m_row.set(u"koul", buyer.rate);
 }
 
 void BillHead::forgetCard()
 {
-    m_row.set({ { u"CardName"_s, QString() }, { u"cardid"_s, QString() }, { u"jifen"_s, 0 } });
+    m_row.set({ { u"CardName"_s, QString() }, { u"cardid"_s, QString() }, { u"jifen"_s, 0 }, { u"koul"_s, 100 } });
     m_buyer = Buyer{ .doctorRate = m_buyer.doctorRate };
 }
 
@@ -277,7 +276,7 @@ bool BillHead::welcomeBack(const Values &head, QList<Query> first)
     const Rows card = answers.takeLast(), sellers = answers.takeLast();
     keepWhoSells();
     for (const QString &column :
-        { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"koul"_s, u"copys"_s })
+        { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"copys"_s })
         if (head.contains(column))
             m_row.set(column, head.value(column));
     if (!sellers.isEmpty()) // else she doesn't sell any more

@@ -21,10 +21,10 @@ void BillPosting::prepare(const Tenders &tenders)
 
 void BillPosting::postPrepared()
 {
-    backUp();
     Values bill = m_session.context();
     bill.set(u"lshh"_s, m_bill.serial());
     m_session.database().callDeclared(u"pay_bill"_s, bill);
+    backUp();
 }
 
 void BillPosting::post(const Tenders &tenders)
@@ -33,17 +33,19 @@ void BillPosting::post(const Tenders &tenders)
         return;
     Values bill = m_session.context();
     bill.set(m_bill.paidWith(tenders));
-    backUp();
     try {
         m_session.database().callDeclared(u"pay_bill"_s, bill);
     } catch (const ConnectionLost &) {
         m_isUncertain = true;
-        if (!isKnownAsPosted())
+        if (!isKnownAsPosted()) {
+            backUp(); // it may have been sold
             throw;
+        }
     } catch (const DatabaseFault &fault) {
         m_session.WriteErrorMessage(m_bill.serial(), m_bill.number(), fault.details, u"存储过程返回错误号"_s);
         throw;
     }
+    backUp();
 }
 
 bool BillPosting::isKnownAsPosted()
@@ -62,7 +64,8 @@ bool BillPosting::isPosted()
     return isPosted;
 }
 
-// For the day on which the database is lost. The disk may take its time; a bill is sold without them too.
+// What was sold, for the day on which the database is lost. The disk may take its time; a bill is sold without them
+// too.
 void BillPosting::backUp() const
 {
     const QString day = m_session.today(), number = m_bill.number();

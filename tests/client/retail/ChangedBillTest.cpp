@@ -1,9 +1,11 @@
+#include "client/shell/BillBackups.h"
 #include "client/shell/Login.h"
 #include "platform/data/Rounding.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/retail/OpenTill.h"
 
 #include <QAbstractItemView>
+#include <QDir>
 
 // Customers change their minds, and cashiers press the next key before the last one was finished.
 class ChangedBillTest : public QObject, OpenTill
@@ -415,7 +417,9 @@ private slots:
         }
         scan(u"01020011"_s);
         QCOMPARE(paid(), 24.0);
+        QCOMPARE(till->head().row().text(u"koul"), u"90"_s);
         payCash();
+        QCOMPARE(till->head().row().text(u"koul"), u"100"_s);
         shop.database().run(u"update Base_Info_Card set koul = 100"_s);
     }
 
@@ -488,6 +492,7 @@ private slots:
             scan(u"6WWW00001"_s);
         }
         press(u"Ctrl+F3"_s);
+        QVERIFY(till->findChild<QLabel *>(u"hint"_s)->text().contains(u"原为 12.00 元，现为 12.60 元"));
         QCOMPARE(paid(), 12.6);
         payCash();
         QCOMPARE(
@@ -767,6 +772,9 @@ private slots:
             });
             press(u"F12"_s);
         }
+        finishBackups(); // nobody has bought it
+        QCOMPARE(
+            QDir(billBackupFolder(session.today())).entryList({ u'*' + till->head().number() + u'*' }), QStringList());
         {
             const Answer refused(u"此商品已经被锁定,不能销售"_s);
             scan(u"01020001"_s);
