@@ -6,6 +6,7 @@ class BillScreen;
 class QWidget;
 class Session;
 struct PayableBill;
+struct TillSettings;
 
 // What cashiers do with an open bill besides typing it. Each works on any screen.
 
@@ -18,9 +19,7 @@ void addCard(BillScreen &screen); // Alt+C
 // --- goods from elsewhere, priced as of today ---
 void addBundle(BillScreen &screen); // Ctrl+K
 void fillPrescription(BillScreen &screen); // Ctrl+L
-// For what a priced slip has of drugs that no prescription allows: the answer to `unprescribed`.
-void requirePrescription(QWidget *at, Session &session, PayableBill &bill, const Rows &missing);
-Query unprescribed(const QString &serial);
+Query unprescribed(const QString &serial); // goods that no prescription allows
 void saveCombination(BillScreen &screen);
 void addCombination(BillScreen &screen);
 void addPastBill(BillScreen &screen);
@@ -30,4 +29,9 @@ void tellOfRefunds(BillScreen &screen); // F6: there is a window for them
 
 // --- trace codes of the packs ---
 void scanTraceCodes(BillScreen &screen); // F11
-void remindOfTraceCodes(BillScreen &screen); // before the customer pays
+void remindOfTraceCodes(QWidget *at, Session &session, PayableBill &bill);
+
+// --- before the customer pays ---
+// What his goods ask for besides money, however they have come onto the bill. Its first answer is that to
+// `unprescribed`.
+void checkBeforePayment(QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill);

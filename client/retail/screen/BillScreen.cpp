@@ -161,7 +161,7 @@ void BillScreen::finish()
         catchUp();
         takeTyped();
         confirmSlipChange();
-        requireBuyer();
+        requireBuyer(this, m_head.row(), m_lines.rows());
         storeHead();
         if (m_lines.rows().isEmpty())
             throw FieldRefused(u"spbh"_s, u"没有商品可以结帐！"_s);
@@ -291,24 +291,6 @@ void BillScreen::welcomeBack(const Values &head, const QList<Query> &first)
     if (!m_head.welcomeBack(head, first))
         warnSoon(cardLost(head.value(u"CardCode").toString()));
     m_returning = {};
-}
-
-// Some drugs are sold only to people who show who they are.
-void BillScreen::requireBuyer()
-{
-    const QStringList controlled{ u"含麻黄碱类"_s, u"特殊药品复方制剂"_s };
-    const Dataset &rows = m_lines.rows();
-    bool isControlled = false;
-    for (int row = 0; row < rows.count(); ++row)
-        isControlled = isControlled || controlled.contains(rows.textAt(row, u"gsp_yshshx"));
-    if (!isControlled)
-        return;
-    Dataset &head = m_head.row();
-    const std::optional<BuyerIdentity> buyer // typed already, when the checkout was left
-        = askBuyer(this, { head.text(u"idcard"), head.text(u"idcardName"), head.text(u"lxrdh") });
-    if (!buyer)
-        throw Refused();
-    head.set({ { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
 }
 
 // The money that may still come for the goods that were here isn't the next customer's: he gets another bill.

@@ -121,7 +121,6 @@ private:
     void openBill();
     void startDay();
     void confirmSlipChange();
-    void requireBuyer();
     void welcomeNext();
     void showResults(const QStringList &texts);
     QList<Rows> beginAfter(const QList<Query> &receipt);

@@ -1,6 +1,6 @@
 #include "client/retail/screen/BuyerIdentity.h"
 
-#include "platform/data/Errors.h"
+#include "platform/data/Dataset.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
@@ -11,8 +11,19 @@
 
 using namespace Qt::StringLiterals;
 
-std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known)
+static bool isControlled(const Dataset &lines)
 {
+    const QStringList controlled{ u"含麻黄碱类"_s, u"特殊药品复方制剂"_s };
+    for (int row = 0; row < lines.count(); ++row)
+        if (controlled.contains(lines.textAt(row, u"gsp_yshshx")))
+            return true;
+    return false;
+}
+
+void requireBuyer(QWidget *at, Dataset &head, const Dataset &lines)
+{
+    if (!isControlled(lines))
+        return;
     Dialog dialog(at, u"检查身份证号"_s);
     auto *const form = new FieldForm({ { .name = u"idcard"_s, .caption = u"请输入身份证号："_s, .width = 2 },
                                          { .name = u"idcardName"_s, .caption = u"姓名："_s, .width = 2 },
@@ -21,26 +32,29 @@ std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known)
     acceptScans(form->field(u"lxrdh")->widget()); // the telephone of a member is no card here
     dialog.content()->addWidget(look::makeLabel(u"购买管制商品，请出示身份证存档"_s, look::Text::Heading));
     dialog.content()->addWidget(form);
-    form->fields().setValues(
-        { { u"idcard"_s, known.idNumber }, { u"idcardName"_s, known.name }, { u"lxrdh"_s, known.phone } });
-    BuyerIdentity buyer;
+    Values buyer; // typed already, when the checkout was left
+    for (const QString &field : { u"idcard"_s, u"idcardName"_s, u"lxrdh"_s })
+        buyer.set(field, head.text(field));
+    form->fields().setValues(buyer);
     dialog.addConfirm(u"确 定"_s, [&] {
         FieldGroup &fields = form->fields();
         const auto refuse = [&](QStringView field, const QString &text) {
             fields.focus(*fields.field(field));
             throw Refused(text);
         };
-        buyer = { fields.text(u"idcard"), fields.text(u"idcardName"), fields.text(u"lxrdh") };
-        if (buyer.name.isEmpty())
+        if (fields.text(u"idcardName").isEmpty())
             refuse(u"idcardName", u"姓名不能为空,请重新输入!"_s);
-        if (buyer.idNumber.size() != 18)
+        if (fields.text(u"idcard").size() != 18)
             refuse(u"idcard", u"身份证号长度不等于18位,请重新输入!"_s);
-        if (buyer.phone.isEmpty())
+        if (fields.text(u"lxrdh").isEmpty())
             refuse(u"lxrdh", u"联系电话不能为空,请重新输入!"_s);
+        buyer = fields.values();
     });
     dialog.addCancel(u"取 消"_s);
     dialog.keepTyped(form->fields());
     dialog.resize(460, dialog.sizeHint().height());
     form->fields().focusFirst();
-    return answerOf(&dialog) == QDialog::Accepted ? std::optional(buyer) : std::nullopt;
+    if (answerOf(&dialog) != QDialog::Accepted)
+        throw Refused();
+    head.set(buyer);
 }

@@ -1,16 +1,8 @@
 #pragma once
 
-#include <QString>
-#include <optional>
-
+class Dataset;
 class QWidget;
 
-struct BuyerIdentity
-{
-    QString idNumber;
-    QString name;
-    QString phone;
-};
-
-// Who buys drugs that are controlled. Nothing comes back when the cashier leaves.
-std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known);
+// Some drugs are sold only to people who show who they are: the head of the bill says who it was. Throws when the
+// cashier leaves.
+void requireBuyer(QWidget *at, Dataset &head, const Dataset &lines);

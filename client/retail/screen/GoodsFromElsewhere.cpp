@@ -9,6 +9,7 @@
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/screen/BillCommands.h"
 #include "client/retail/screen/BillScreen.h"
+#include "client/retail/screen/BuyerIdentity.h"
 #include "client/retail/screen/LookupDialogs.h"
 #include "client/shell/BillBackups.h"
 #include "client/shell/GoodsNote.h"
@@ -364,7 +365,7 @@ Query unprescribed(const QString &serial)
 }
 
 // The clerk who has priced it was only warned.
-void requirePrescription(QWidget *at, Session &session, PayableBill &bill, const Rows &missing)
+static void requirePrescription(QWidget *at, Session &session, PayableBill &bill, const Rows &missing)
 {
     Database &database = session.database();
     const auto checkGoods = [&](const Rows &missing) {
@@ -392,6 +393,27 @@ void requirePrescription(QWidget *at, Session &session, PayableBill &bill, const
     if (!choose(at, session, prescriptions(session, take)))
         throw Refused();
     bill.head.reopen();
+}
+
+void checkBeforePayment(QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill)
+{
+    if (settings.blocksPrescription) // the doctor may have corrected it since
+        requirePrescription(at, session, bill, bill.answers.first());
+    const auto said = [&bill] {
+        QStringList said;
+        for (const QString &column : { u"idcard"_s, u"idcardName"_s, u"lxrdh"_s, u"msfx_TraceCode"_s })
+            said += bill.head.text(column);
+        return said;
+    };
+    const QStringList before = said();
+    if (bill.head.text(u"idcard").isEmpty()) // else the screen has just asked, or the clerk who has priced it
+        requireBuyer(at, bill.head, bill.lines);
+    remindOfTraceCodes(at, session, bill);
+    if (said() != before)
+        session.database().run(uR"(
+            update tmp_pos_mast set (idcard, idcardName, lxrdh, msfx_TraceCode) = (:idcard, :idcardName, :lxrdh, :msfx_TraceCode)
+            where lshh = :lshh)"_s,
+            bill.head.values());
 }
 
 void addPastBill(BillScreen &screen)

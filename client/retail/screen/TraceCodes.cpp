@@ -1,3 +1,4 @@
+#include "client/retail/bill/PayableBill.h"
 #include "client/retail/screen/BillCommands.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/shell/GridLayouts.h"
@@ -170,19 +171,30 @@ void scanTraceCodes(BillScreen &screen)
     screen.focusGoods();
 }
 
-void remindOfTraceCodes(BillScreen &screen)
+// The customer may pay without them.
+static void offerToScan(QWidget *at, Session &session, PayableBill &bill)
 {
-    const Dataset &rows = screen.lines().rows();
     bool isMissing = false;
-    for (int row = 0; row < rows.count(); ++row)
-        isMissing = isMissing || lacksCodes(rows, row);
-    if (!isMissing || !areWanted(screen.session()))
+    for (int row = 0; row < bill.lines.count(); ++row)
+        isMissing = isMissing || lacksCodes(bill.lines, row);
+    if (!isMissing || !areWanted(session))
         return;
-    Dialog dialog(&screen, u"补录追溯码提示框"_s);
+    Dialog dialog(at, u"补录追溯码提示框"_s);
     dialog.content()->addWidget(
         look::makeLabel(u"发现有药品没有扫描录入<码上放心追溯码>\n请确认是否重新扫码?"_s, look::Text::Message));
     dialog.addConfirm(u"重新扫码"_s)->setFocus();
     dialog.addCancel(u"不扫结账"_s);
-    if (answerOf(&dialog) == QDialog::Accepted)
-        scanTraceCodes(screen);
+    if (answerOf(&dialog) != QDialog::Accepted)
+        return;
+    TPos_ScanCheckShlfrm(at, session, bill.serial()).exec();
+    bill.lines.refresh();
+}
+
+void remindOfTraceCodes(QWidget *at, Session &session, PayableBill &bill)
+{
+    offerToScan(at, session, bill);
+    QString codes;
+    for (int row = 0; row < bill.lines.count(); ++row)
+        codes += bill.lines.textAt(row, u"msfx_TraceCode");
+    bill.head.set(u"msfx_TraceCode", codes);
 }

@@ -249,11 +249,17 @@ void TLs_huajia_jiesuan::settle()
     bill.function = slipFunction;
     showSums(bill.sum(u"ysje"), bill.sum(u"sshje")); // what it costs now
     m_lines.open(lines, bill.answers.last());
-    if (m_settings.blocksPrescription)
-        requirePrescription(this, m_session, bill, bill.answers.first());
+    checkBeforePayment(this, m_session, m_settings, bill);
     const BillNote note(m_session, u"零售划价单 %1 收款 %2 元"_s.arg(m_number->text(), m_paid->text()), serial);
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
-        m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, serial } }); // and its prescription is free
+        const Values left{ { u"lshh"_s, serial }, { u"slip"_s, m_number->text() } };
+        m_session.database().runTogether({
+            { uR"(
+                update tmp_pos_mxls_hj h set msfx_TraceCode = l.msfx_TraceCode from tmp_pos_mxls l
+                where l.lshh = :lshh and h.xiaoph = :slip and (h.plh, h.spid, h.shl) = (l.plh, l.spid, l.shl))"_s,
+                left }, // nobody scans them twice
+            { u"select discard_till_bill(:lshh)"_s, left }, // and its prescription is free
+        });
         showSums(m_found.value(u"ysje").toDouble(), m_found.value(u"sshje").toDouble());
         refresh();
         return m_payments.look();

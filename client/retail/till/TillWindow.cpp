@@ -13,10 +13,8 @@ namespace {
 
 std::optional<QStringList> collect(BillScreen &till)
 {
-    remindOfTraceCodes(till);
     PayableBill bill(till.session().database(), till.head().serial(), { unprescribed(till.head().serial()) });
-    if (till.settings().blocksPrescription) // the doctor may have corrected it since
-        requirePrescription(&till, till.session(), bill, bill.answers.first());
+    checkBeforePayment(&till, till.session(), till.settings(), bill);
     bill.function = till.function();
     TLs_Pos_ShouKuan checkout(&till, till.session(), bill, till.display());
     if (checkout.exec() != QDialog::Accepted)

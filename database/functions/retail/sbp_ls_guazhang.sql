@@ -13,6 +13,7 @@ begin
     end if;
     perform copy_rows('gz_pos_mxls', 'tmp_pos_mxls', 'gzdjbh', gzdjbh, jsonb_build_object('lshh', lshh, 'sktid', ktid));
     perform number_till_lines(lshh);
+    perform renew_till_lines(lshh);
     delete from gz_pos_mxls l where l.gzdjbh = SBP_ls_GuaZhang.gzdjbh;
     delete from gz_pos_mast m where m.gzdjbh = SBP_ls_GuaZhang.gzdjbh;
 end $$;

@@ -12,6 +12,7 @@ begin
     perform copy_rows('tmp_pos_mxls_hj', 'tmp_pos_mxls', 'xiaoph', xiaoph,
                       jsonb_build_object('lshh', lshh, 'sktid', ktid));
     perform number_till_lines(lshh);
+    perform renew_till_lines(lshh);
     perform take_slip_head(lshh, slip);
     update tmp_pos_mast m set (xiaoph, xiaoph_old) = (slip.xiaoph, slip.xiaoph)
     where m.lshh = SBP_ls_huajia_djtiqu.lshh;

@@ -19,4 +19,5 @@ begin
     where m.lshh = lshh_new;
     perform copy_rows('tmp_pos_mxls_hj', 'tmp_pos_mxls', 'xiaoph', slip.xiaoph,
                       jsonb_build_object('lshh', lshh_new, 'sktid', upper(ktid), 'xiaoph', ''));
+    perform renew_till_lines(lshh_new);
 end $$;

@@ -525,6 +525,33 @@ private slots:
         QCOMPARE(value(u"select sshje from retmast order by lshh desc limit 1"_s), u"11.4"_s);
     }
 
+    // The cashier is asked for them, and scans them once, though the customer goes back for his purse.
+    void traceCodes()
+    {
+        setUp(u"启用码上放心"_s, u"是"_s);
+        shop.database().run(
+            u"update spkfk set msfx_IsNo_HintTraceCode = '是', msfx_ProductCode = '8112233' where spbh = '01020005'"_s);
+        turnTo(*station);
+        scan(u"01020005"_s);
+        const QString sum = QString::number(station->lines().totals().paid);
+        handOver();
+        find(sum);
+        press(u"Return"_s);
+        {
+            const Answer missing(u"补录追溯码提示框"_s), checkout(u"收款结帐"_s, u"Esc"_s);
+            const Answer codes(u"扫码核验数量"_s, [this] {
+                scan(u"81122330000000000001"_s);
+                press(u"Return"_s);
+            });
+            press(u"Return"_s);
+        }
+        pay();
+        QCOMPARE(value(u"select m.msfx_TraceCode || l.msfx_TraceCode from retmast m join retmxls l using (lshh) "
+                       "order by lshh desc limit 1"_s),
+            u",81122330000000000001,81122330000000000001"_s);
+        setUp(u"启用码上放心"_s, u"否"_s);
+    }
+
     // After a power cut the clerk hears of the last slip while it still has to be paid.
     void interrupted()
     {
