@@ -57,6 +57,7 @@ void BillLines::open()
 void BillLines::open(const Rows &read)
 {
     m_written = read;
+    m_seen = {};
     m_rows.open(linesOf(m_head.serial()), read);
     m_lostAnswers = m_session.database().lostAnswers();
     m_terms.begin();
@@ -78,6 +79,7 @@ void BillLines::beginIfEmpty()
         return;
     m_told.clear(); // another customer, maybe
     m_declined.clear();
+    m_seen = {};
     m_onPrescription.clear();
     m_terms.begin();
 }
@@ -516,7 +518,9 @@ void BillLines::heedCard(bool counts, bool alsoTyped, bool says)
     OnCounter goods = alsoTyped ? goodsAt(100) : this->goods();
     for (Item &item : goods.items)
         item.ignoresCard = !counts;
-    goods.isTold = !says;
+    goods.isTold = counts && !says; // until the next card is there
+    if (goods.isTold && m_seen.isEmpty())
+        m_seen = m_written;
     writeAnew(goods, says);
 }
 
@@ -552,7 +556,8 @@ void BillLines::welcomeBack()
     const QList<Rows> answers = m_session.database().runTogether({ linesOf(m_head.serial()),
         { uR"(
             select l.plh, state, concat_ws(' ', l.spbh, l.spmch) as name
-            from tmp_pos_mxls l join spkfk g using (spid) cross join lateral till_state(l.spid) state
+            from tmp_pos_mxls l join spkfk g using (spid)
+            cross join lateral (select case when g.beactive = '否' then '已停用' else till_state(l.spid) end as state) s
             where l.lshh = :lshh and (state <> '合格'
                 or (g.isno_pchfxs = '是' and :blocks = '是' and not is_prescribed(:number, l.spid, 0))))"_s,
             { { u"lshh"_s, m_head.serial() }, { u"number"_s, m_head.row().text(u"chfdjbh") },

@@ -152,6 +152,7 @@ private:
     Dataset m_rows;
     BillTerms m_terms;
     Rows m_written; // all lines, as the database has them
+    Rows m_seen; // what the customer has heard, when their prices have changed since without a word
     int m_lostAnswers = 0; // when they were read
     QMap<QString, double> m_declined; // gifts that an article has earned when the customer left some
     QStringList m_told; // of the stock of this bill's goods: once, however often they are scanned

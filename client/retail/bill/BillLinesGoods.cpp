@@ -114,6 +114,8 @@ bool BillLines::takeFound(const QString &field, const QString &typed, const Foun
         m_counter.warn(prescribedOnly + nameOf(*chosen));
     }
     take(*chosen, isGoods);
+    if (isBatch && typed == u"%" && found.count() == 1)
+        m_counter.hint(u"只有这一个批号可以销售"_s);
     if (isBatch)
         m_rows.set(u"is_xuanpihao", !typed.isEmpty() || found.count() > 1 ? u"是"_s : u"否"_s);
     return true;

@@ -372,8 +372,9 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked, const 
         check();
     logGone(takenOff(before, m_written));
     if ((m_terms.hasChanged() || !goods.isTold) && !goods.isKept) {
-        tellOfLostGifts(goods, before);
-        tellOfNewPrices(goods, before);
+        const Rows seen = std::exchange(m_seen, {});
+        tellOfLostGifts(goods, seen.isEmpty() ? before : seen);
+        tellOfNewPrices(goods, seen.isEmpty() ? before : seen);
     }
     m_terms.settle();
     const Rows::Row first = m_written.first();

@@ -452,11 +452,14 @@ private slots:
                 continue;
             }
             const Answer asks(u"请问是否刷新"_s, isWanted ? u"Return"_s : u"Esc"_s);
-            std::optional<Answer> done;
+            std::optional<Answer> done, dearer;
             if (isWanted)
                 done.emplace(u"完成,请核对价格!"_s);
+            else if (paid() == 11.34) // the card before has made it cheaper
+                dearer.emplace(u"原为 11.34 元（会员折扣价），现为 12.60 元"_s);
             press(u"F3"_s);
             scan(u"6WWW0000"_s + step.first(1));
+            QTest::qWait(20);
         }
         QCOMPARE(paid(), first);
         scan(u"01020011"_s);

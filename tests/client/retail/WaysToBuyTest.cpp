@@ -134,7 +134,7 @@ private slots:
                                       { u"补录追溯码提示框"_s, u"检查身份证号"_s }, true },
                  Rule{ goods, u"isno_pchfxs = '是'"_s, u"isno_pchfxs = '否'"_s, { u"必须凭医师处方购买"_s } },
                  Rule{ goods, u"MaxSaleVolume = 0.5"_s, u"MaxSaleVolume = 0"_s, { u"最"_s } },
-                 Rule{ goods, u"beactive = '否'"_s, u"beactive = '是'"_s, { u"01020001"_s } },
+                 Rule{ goods, u"beactive = '否'"_s, u"beactive = '是'"_s, {} },
                  Rule{ batches, u"sxrq = '2020-01-01'"_s, u"sxrq = '2098-01-01'"_s, { u"已过"_s } },
                  Rule{ batches, u"dangqzht = '召回'"_s, u"dangqzht = '合格'"_s, { u"召回"_s } } }) {
             const auto change = [&](const QString &changes) {
