@@ -34,6 +34,7 @@ WorkSheetKind limitsPerDays(Session &session)
                              .twice = u"此商品已添加，请勿重复添加"_s } },
             { .caption = u"查询商品"_s } },
         .done = u"保存成功!"_s,
+        .switchedBy = u"会员按天数设置限购商品数量"_s,
         .onNewLine = runs,
         .onTyped =
             [runs](WorkSheet &sheet, const QString &column) {

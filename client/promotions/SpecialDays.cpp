@@ -69,7 +69,7 @@ void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate
     days.read();
     rate.setText(session.setting(u"零售控制"_s, u"会员日全场折扣扣率"_s));
     rate.setStored();
-    tell(at, u"会员日打折方案保存成功!"_s, Sign::Info);
+    tell(at, u"会员日打折方案保存成功!"_s + unlessOn(session, u"启用商品打折"_s), Sign::Info);
 }
 
 // --- points ---

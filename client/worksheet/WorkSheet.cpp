@@ -801,6 +801,12 @@ void WorkSheet::checkHead()
         }
 }
 
+QString unlessOn(const Session &session, const QString &setting)
+{
+    return setting.isEmpty() || session.isOn(u"零售控制"_s, setting) ? QString()
+                                                                     : u"\n“%1”没有打开，收款时暂不生效"_s.arg(setting);
+}
+
 void WorkSheet::post()
 {
     settle();
@@ -830,7 +836,7 @@ void WorkSheet::post()
         m_kind.onPosted(*this, answer);
     markStored();
     if (!m_kind.done.isEmpty())
-        tell(this, m_kind.done, Sign::Info);
+        tell(this, m_kind.done + unlessOn(m_session, m_kind.switchedBy), Sign::Info);
     const bool leaves = m_kind.exitTitle.isEmpty() ? m_kind.then == Then::Closes
                                                    : askWhatNext(this, report(), m_kind.exitTitle) == WhatNext::Leave;
     if (leaves)
@@ -870,7 +876,7 @@ void WorkSheet::run(const QString &command)
         post();
     } else if (command == u"save") {
         save();
-        tell(this, m_kind.done, Sign::Info);
+        tell(this, m_kind.done + unlessOn(m_session, m_kind.switchedBy), Sign::Info);
     } else if (command == u"refresh") {
         reload();
     } else if (command == u"clear") {

@@ -9,6 +9,9 @@
 
 class QLabel;
 
+// To be added when something is stored that no till heeds until this setting is on.
+QString unlessOn(const Session &session, const QString &setting);
+
 // A window where lines are collected in a work table until a database function takes them over: a count, a report of
 // shortages. Each line is stored when it is left, so nothing is lost with the program.
 //

@@ -109,6 +109,7 @@ struct WorkSheetKind
     QString none = {}; // told when there is nothing to post; empty: nothing happens then
     bool mayBeEmpty = false;
     QString question = {}, done = {}; // asked before posting, told after posting or saving
+    QString switchedBy = {}; // the setting of the tills without which they don't heed it: then that is told, too
     // After posting the user prints, opens a new sheet or leaves, in a dialog of this title. Else `then` says it.
     QString exitTitle = {};
     Then then = Then::Renews;

@@ -89,6 +89,8 @@ void removeScheme(WorkSheet &sheet)
     if (list.rows().isEmpty())
         throw Refused(u"没有记录被选择！"_s);
     const Values scheme = list.rows().values();
+    if (!ask(&sheet, u"确定要删除促销方案“%1”吗？"_s.arg(scheme.value(u"cxfamch").toString())))
+        return;
     Database &database = sheet.session().database();
     database.transaction([&] {
         database.run(u"delete from cuxfahz where cxfabh = :cxfabh"_s, scheme);

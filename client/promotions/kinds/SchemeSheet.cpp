@@ -212,6 +212,7 @@ WorkSheetKind schemeSheet(Session &session, const PromotionKind &scheme)
         .posts = u"SPRetail_PromotionManage"_s,
         .none = scheme.none,
         .done = scheme.done,
+        .switchedBy = u"启用商品促销"_s,
         .onNew =
             [initial, isSimple](WorkSheet &sheet) {
                 Values again = initial;

@@ -60,7 +60,6 @@ private slots:
     void memberDay()
     {
         std::unique_ptr<QWidget> days = window(u"Ls_cx_hyrdz"_s);
-        click(box(*days, u"启用商品打折"_s), { 5, 5 });
         const QStringList week{ u"一"_s, u"二"_s, u"三"_s, u"四"_s, u"五"_s, u"六"_s, u"日"_s };
         click(box(*days, u"星期"_s + week.at(session.now().date().dayOfWeek() - 1)), { 5, 5 });
         auto *const rate = dynamic_cast<QLineEdit *>(days->findChild<QWidget *>(u"koul"_s));
@@ -74,6 +73,8 @@ private slots:
         shop.database().run(u"insert into cuxhyr (youxj, hyr) values (1, 31)"_s); // somebody else's day stays
         save(u"150"_s, u"扣率填写错误"_s);
         save(u"8"_s, u"100 元的商品只收 8 元"_s); // Enter is no
+        save(u"80"_s, u"“启用商品打折”没有打开，收款时暂不生效"_s);
+        click(box(*days, u"启用商品打折"_s), { 5, 5 });
         save(u"80"_s, u"会员日打折方案保存成功"_s);
         QCOMPARE(number(u"select count(*) from cuxhyr"_s), 2);
         picture(days.get(), u"member-days"_s);
