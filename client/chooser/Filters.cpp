@@ -17,6 +17,12 @@ void askForPeriod(ChooserKind &kind, const Session &session, int days)
         { { u"start_rq"_s, today.addDays(-days).toString(Qt::ISODate) }, { u"end_rq"_s, session.today() } });
 }
 
+void askForDocument(ChooserKind &kind, const Session &session)
+{
+    kind.fields += { .name = u"number"_s, .caption = u"单据编号"_s, .width = 3 };
+    askForPeriod(kind, session, 30);
+}
+
 // A code, mnemonic or name stands for a partner; of several the user chooses. Nobody's id stays behind another text.
 static void findPartner(Session &session, HeadsAndLines &window, const Field &typed)
 {

@@ -4,6 +4,7 @@
 #include "client/documents/SavedDocuments.h"
 #include "client/documents/Signatures.h"
 #include "client/documents/Verdict.h"
+#include "client/shell/Period.h"
 #include "client/shell/Session.h"
 #include "client/shell/Supervisor.h"
 #include "platform/data/Format.h"
@@ -125,15 +126,14 @@ void SaveRoute::checkRequired()
 
 void SaveRoute::checkDates()
 {
-    const QDate today = m_session.now().date();
     const auto dayIn = [this](QStringView box) { return QDate::fromString(m_document.text(box), Qt::ISODate); };
-    for (const QString &box : { u"rq"_s, u"dhrq"_s })
-        if (dayIn(box) > today.addYears(1)
-            && m_clerk.ask(u"%1 %2 在一年以后，确定没有填错吗？"_s.arg(
-                               m_definition.head(box).text(u"fieldtitle"), m_document.text(box)),
-                   {})
-                != true)
+    const auto isSure = [this](const QString &question) { return m_clerk.ask(question, {}) == true; };
+    for (const auto &[box, daysAhead] : { std::pair(u"rq"_s, 7), std::pair(u"dhrq"_s, 366) }) {
+        const bool isKept = !m_document.replaced.isEmpty() && !m_document.typedInto.contains(box); // from the saved one
+        if (!isKept
+            && !isMeant(m_session, m_definition.head(box).text(u"fieldtitle"), m_document.text(box), isSure, daysAhead))
             refuseAt(box, {});
+    }
     if (dayIn(u"dhrq").isValid() && dayIn(u"dhrq") < dayIn(u"rq"))
         refuseAt(u"dhrq"_s, u"交货日期不能早于单据日期"_s);
     if (!isAge(m_document.text(u"gouyr_age")))

@@ -4,6 +4,7 @@
 #include "client/query/QueryWindow.h"
 #include "client/shell/BookingNote.h"
 #include "client/shell/CodeNumbers.h"
+#include "client/shell/Period.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/CommandCheck.h"
@@ -107,6 +108,7 @@ void enter(QWidget *at, Session &session, int account, const EntryKind &kind)
             fields.focus(*fields.field(u"amount"));
             throw Refused(u"金额不能为零，请重新输入"_s);
         }
+        checkDay(&dialog, session, fields, day.name);
         const double has = accountRow(session, account).value(u"je").toDouble(),
                      rest = has + fields.text(u"amount").toDouble() * (kind.more.value(u"is_income").toBool() ? 1 : -1);
         if (rest < std::min(has, 0.0)

@@ -42,7 +42,7 @@ QueryKind settlementReversal(Session &session, const QString &type)
     return { .title = definition.title(),
         .boxes = { day(2, u"start_rq"_s, u"开始日期："_s, firstOfMonth(today)),
             day(2, u"end_rq"_s, u"结束日期："_s, lastOfMonth(today)),
-            { .field = { .name = u"djbh"_s, .caption = u"单据编号："_s, .width = 2 }, .matches = QueryBox::Anywhere },
+            { .field = { .name = u"djbh"_s, .caption = u"单据编号："_s, .width = 2 } },
             { .field = { .name = u"danwbh"_s, .caption = u"单位编号："_s, .kind = FieldSpec::Picked, .width = 2 },
                 .matches = QueryBox::Beginning,
                 .pick = u"DW"_s,
@@ -51,9 +51,9 @@ QueryKind settlementReversal(Session &session, const QString &type)
                 .matches = QueryBox::Nothing } },
         .pages = { { .lists = { { .statement = u"select a.rq, a.djbh, b.danwbh, b.dwmch, a.zhy, a.je, a.she, a.hsje, "
                                                "a.bm, a.ywy from cwk a join mchk b using (dwbh) "
-                                               "where a.rq between :start_rq and :end_rq and a.djbh like '%1%' "
-                                               "and a.djbh ilike :djbh and a.dj_chonghong = '否' and b.danwbh ilike "
-                                               ":danwbh order by a.djbh"_s.arg(definition.prefix()),
+                                               "where is_searched(a.djbh, a.rq, :djbh, :start_rq, :end_rq) "
+                                               "and a.djbh like '%1%' and a.dj_chonghong = '否' "
+                                               "and b.danwbh ilike :danwbh order by a.djbh"_s.arg(definition.prefix()),
                          .layout = { KeptLayout::OwnColumns, u"dj_jsd_chonghong_"_s + type, definition.title() },
                          .columns = columns,
                          .key = { u"djbh"_s } } } } },

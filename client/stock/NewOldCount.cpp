@@ -2,6 +2,7 @@
 #include "client/definitions/Definition.h"
 #include "client/definitions/LookUp.h"
 #include "client/shell/GridLayouts.h"
+#include "client/shell/Period.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
@@ -186,6 +187,7 @@ void NewOldCount::save()
             m_boxes->focus(*m_boxes->field(box.text(u"fieldname")));
             throw Refused(box.text(u"fieldtitle") + u"不能为空"_s);
         }
+    checkDay(this, m_session, *m_boxes, u"rq"_s);
     showStock();
     if (m_stock.isEmpty())
         throw Refused::titled(u"存盘提示！"_s, u"没有盘点数据！"_s);

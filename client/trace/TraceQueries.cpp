@@ -24,12 +24,13 @@ const QList<Command> closing{ { .caption = u"设置网格宽度"_s, .name = u"co
 
 // Lines with trace codes that no platform has yet; those of the period and text that were asked for, or all.
 QueryPage lines(
-    const QString &title, const QString &layout, const QString &statement, const QString &day, const QString &found)
+    const QString &title, const QString &layout, const QString &statement, const QString &day, const QString &partner)
 {
-    const QString order = u" order by %1 desc"_s.arg(day);
+    const QString order = u" order by %1 desc"_s.arg(day),
+                  found = uR"( and (is_searched(l.djbh, %1, :find, :begin_date, :end_date)
+                                      or strpos(%2, :find) > 0 and %1 between :begin_date and :end_date))"_s;
     return { .title = title,
-        .lists
-        = { { .statement = statement + u" and %1 and %2 between :begin_date and :end_date"_s.arg(found, day) + order,
+        .lists = { { .statement = statement + found.arg(day, partner) + order,
             .atOpening = statement + order,
             .layout = { KeptLayout::Lists, layout, u"查询%1未上传单据"_s.arg(title.left(2)) } } } };
 }
@@ -74,14 +75,16 @@ QueryKind notReported(Session &session)
         where c.djbs in (select djbs from trades where side = '%2') and %3)"_s;
     const QString retail
         = u"select l.rq, l.djbh, %1 from retmxls l join spkfk g on g.spid = l.spid where %2"_s.arg(goods, open);
-    const QString found = u"(strpos(l.djbh, :find) > 0 or strpos(m.dwmch, :find) > 0)"_s;
+    const QString partner = u"m.dwmch"_s;
     return { .title = u"未上传单据"_s,
         .boxes = { { .field = { .name = u"find"_s, .caption = u"单据编号\\客户名称查找:"_s, .width = 5 },
                        .entered = u"query"_s },
             dayBox(session, u"begin_date"_s, u"开始日期:"_s), dayBox(session, u"end_date"_s, u"结束日期:"_s) },
-        .pages = { lines(u"采购单"_s, u"QueryNotUploadBill"_s, documents.arg(goods, u"yfye"_s, open), u"c.rq"_s, found),
-            lines(u"销售单"_s, u"QueryNotUploadBill_Sale"_s, documents.arg(goods, u"yshye"_s, open), u"c.rq"_s, found),
-            lines(u"零售单据"_s, u"QueryNotUploadBill_Retail"_s, retail, u"l.rq"_s, u"strpos(l.djbh, :find) > 0"_s) },
+        .pages
+        = { lines(u"采购单"_s, u"QueryNotUploadBill"_s, documents.arg(goods, u"yfye"_s, open), u"c.rq"_s, partner),
+            lines(
+                u"销售单"_s, u"QueryNotUploadBill_Sale"_s, documents.arg(goods, u"yshye"_s, open), u"c.rq"_s, partner),
+            lines(u"零售单据"_s, u"QueryNotUploadBill_Retail"_s, retail, u"l.rq"_s, u"''"_s) },
         .commands = QList<Command>{ { .caption = u"查询(&Z)"_s, .name = u"query"_s, .isMain = true },
                         { .caption = u"刷新(&R)"_s, .name = u"refresh"_s },
                         { .caption = u"单据再现(F4)"_s, .name = u"document"_s, .startsGroup = true } }

@@ -4,6 +4,7 @@
 #include "client/shell/BookingNote.h"
 #include "client/shell/GoodsScan.h"
 #include "client/shell/GridRows.h"
+#include "client/shell/Period.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
@@ -817,6 +818,8 @@ void WorkSheet::post()
             focusToRetype(m_finder);
         throw Refused(m_kind.none);
     }
+    for (const QString &day : { u"rq"_s, u"fhrq"_s, u"kaiprq"_s }) // an offer may begin on any
+        checkDay(this, m_session, head(), day);
     if (m_kind.beforePost)
         m_kind.beforePost(*this);
     if (!m_kind.question.isEmpty() && !ask(this, m_kind.question, { .buttons = Question::OkCancel }))

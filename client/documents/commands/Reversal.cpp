@@ -67,8 +67,8 @@ void reverse(OpenDocument &document, Clerk &clerk, const QString &)
                    a.she, a.hsje, a.bm, a.ywy
             from cwk a left join mchk m on m.dwbh = a.dwbh
             left join Chain_Info_FenDian f on f.fdbs in (a.from_fdbs, a.to_fdbs) and f.fdbs <> :fdbs
-            where a.djlx = :djlx and a.rq between :start_rq and :end_rq and a.zydengji like :zydengji || '%'
-              and a.djbh like '%' || :number || '%' and ( :dwbh = '' or a.dwbh = :dwbh ) and a.dj_chonghong = '否'
+            where a.djlx = :djlx and is_searched(a.djbh, a.rq, :number , :start_rq , :end_rq )
+              and a.zydengji like :zydengji || '%' and ( :dwbh = '' or a.dwbh = :dwbh ) and a.dj_chonghong = '否'
               and a.fdbs in ('', :fdbs )
             order by a.djbh desc)"_s),
         .lines = rowsOf(session, uR"(
@@ -80,7 +80,7 @@ void reverse(OpenDocument &document, Clerk &clerk, const QString &)
         .lineColumns = document.definition().columns(),
         .ticks = ChooserKind::Ticks::Lines,
         .tickKey = u"dj_sn"_s,
-        .fields = { { .name = u"number"_s, .caption = u"单据编号"_s, .width = 3 }, { .name = u"djlx"_s, .width = 0 } },
+        .fields = { { .name = u"djlx"_s, .width = 0 } },
         .initial = { { u"djlx"_s, document.definition().type() } },
         .nothing = u"没有选择冲红明细,请重新选择！"_s,
         .take = [&](const Chosen &chosen) {
@@ -88,7 +88,7 @@ void reverse(OpenDocument &document, Clerk &clerk, const QString &)
                 askReceiver(session, chosen);
             takeBack(document, clerk, chosen);
         } };
-    askForPeriod(kind, session, 30);
+    askForDocument(kind, session);
     askForPartner(kind, session, document.head().values());
     clerk.choose(kind);
 }

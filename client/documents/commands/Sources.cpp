@@ -227,7 +227,7 @@ void pullLines(OpenDocument &document, Clerk &clerk, const QString &code)
     ChooserKind kind = listOf(document, scheme, code);
     const RowReader head = rowsFor(document, scheme.text(u"m_sql"));
     kind.none.clear(); // she may look further back
-    askForPeriod(kind, document.session(), 30);
+    askForDocument(kind, document.session());
     if (!document.definition().hasLines()) {
         kind.name = u"Tdjgsp_dj_select"_s;
         kind.heads = rowsFor(document,

@@ -51,7 +51,7 @@ public:
         lists += kind.name;
         Values fields = kind.initial;
         for (const FieldSpec &field : kind.fields)
-            fields.set(field.name, kind.initial.value(field.name).toString());
+            fields.set(field.name, field.name == u"number" ? number : kind.initial.value(field.name).toString());
         const Rows heads = kind.heads(fields);
         for (const Rows::Row head : heads) {
             if (suits && !suits(head))
@@ -85,6 +85,7 @@ public:
     std::optional<bool> answer = true;
     int several = 2; // so many of a list from which she may take them
     std::function<bool(const Rows::Row &row)> suits; // otherwise any row does
+    QString number; // typed where a list of documents is searched by it
     QString written; // otherwise something new each time
     QStringList said, lists;
     QString signer = QStringLiteral("陆子安");

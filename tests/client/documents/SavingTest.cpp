@@ -262,6 +262,29 @@ private slots:
     }
 
     // Ticked at any moment, it pays all lines; a sum typed by hand stays.
+    // A date far from today is asked about, once. Whoever types the whole number finds the document all the same.
+    void datedNextYear()
+    {
+        const auto save = [this](bool isSure) {
+            KeyedDocument keyed(session, u"120"_s);
+            fill(keyed);
+            keyed.type(u"rq"_s, session.now().date().addDays(300).toString(Qt::ISODate));
+            keyed.clerk.answer = isSure;
+            return keyed.save();
+        };
+        QVERIFY_THROWS_EXCEPTION(Refused, save(false));
+        save(true);
+        const QString number = save(false); // it isn't asked again
+        for (const auto &[type, command] : { std::pair(u"120"_s, u"jxdjchongh"_s), { u"121"_s, u"getydjth_TH_JHA"_s },
+                 { u"117"_s, u"dj_select_TJ_JHA"_s } }) {
+            KeyedDocument next(session, type);
+            next.clerk.number = number.toLower();
+            next.command(command);
+            QVERIFY2(next.document.lines().count() == 1, qPrintable(command));
+            next.document.discard();
+        }
+    }
+
     void paidWithLinesToCome()
     {
         KeyedDocument keyed(session, u"120"_s);

@@ -149,6 +149,8 @@ private slots:
 
         // Taken back, all of it is open again, and can't be taken back twice.
         const auto list = open<QueryWindow>(u"dj_jsd_chonghong_Frm"_s, u"241"_s);
+        list->fields()->setValues({ { u"start_rq"_s, u"2020-01-01"_s }, { u"end_rq"_s, u"2020-01-31"_s },
+            { u"djbh"_s, value(u"select djbh from cwk where djlx = '240'"_s) } }); // found by its whole number
         press(u"Alt+F"_s);
         QTRY_COMPARE(list->rows(0).count(), 1);
         picture(list.get(), u"settlement-reversal"_s);
