@@ -4,6 +4,7 @@
 #include "client/finance/SettlementTally.h"
 #include "client/shell/BookingNote.h"
 #include "client/shell/Calculator.h"
+#include "client/shell/Period.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/shell/WhatNext.h"
@@ -60,7 +61,7 @@ Tdj_xsjsd_frm::Tdj_xsjsd_frm(Session &session, const QString &type)
     , m_settledGrid(new Grid)
     , m_totals(new TotalsPanel({ { .name = u"words"_s, .caption = u"金额大写"_s, .isText = true },
           { .name = u"rest"_s, .caption = u"结后未结"_s }, { .name = u"cysyfk"_s, .caption = u"冲应收应付款"_s },
-          { .name = u"sjsz"_s, .caption = u"实际收支"_s } }))
+          { .name = u"jianmian"_s, .caption = u"减免"_s }, { .name = u"sjsz"_s, .caption = u"实际收支"_s } }))
 {
     setObjectName(u"Tdj_xsjsd_frm"_s);
     setWindowTitle(m_definition.title());
@@ -289,6 +290,10 @@ void Tdj_xsjsd_frm::reload()
                    "where clientid = :owner and jieqing = 1 order by RowID"_s,
         mine);
     m_settledGrid->changeColumn(u"spmch", [this](GridColumn &column) { column.visible = m_by == By::Line; });
+    bool letsOff = false; // some of them; a rate beside the payment is for all
+    for (int row = 0; row < m_settled.count(); ++row)
+        letsOff |= m_settled.valueAt(row, u"koulje").toDouble() != 0;
+    m_settledGrid->changeColumn(u"koulje", [=](GridColumn &column) { column.visible = letsOff; });
     showTotals();
 }
 
@@ -307,7 +312,7 @@ void Tdj_xsjsd_frm::showTotals()
 {
     const double settled = sum(u"cysyfk"), received = sum(u"sjsz");
     m_totals->show({ { u"words"_s, MoneyToChineseCapital(received) }, { u"rest"_s, m_head.number(u"yfka") - settled },
-        { u"cysyfk"_s, settled }, { u"sjsz"_s, received } });
+        { u"cysyfk"_s, settled }, { u"jianmian"_s, settled - received }, { u"sjsz"_s, received } });
 }
 
 // --- commands ---
@@ -348,6 +353,7 @@ void Tdj_xsjsd_frm::save()
         m_form->fields().focus(*field);
         throw Refused(field->caption() + u"不能为空"_s);
     }
+    checkDay(this, m_session, m_form->fields(), u"rq"_s);
     Values values = m_session.context();
     values.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"clientid"_s, m_owner },
         { u"dwbh"_s, m_head.text(u"dwbh") }, { u"ywy"_s, m_head.text(u"ywy") }, { u"bm"_s, m_head.text(u"bm") },

@@ -1,5 +1,6 @@
 #include "client/definitions/Scheme.h"
 #include "client/query/windows/Queries.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Month.h"
 
@@ -13,6 +14,9 @@ QueryKind salesRanking(Session &session)
     QStringList departments;
     for (const Rows::Row row : session.database().run(u"select bm from bmdoc order by beactive = '是' desc, bm"_s))
         departments += row.text(u"bm");
+    QStringList orders{ u"销售额"_s, u"销售数量"_s };
+    if (!withheldPrices(session).contains(u"ml"))
+        orders += u"销售毛利"_s; // else the order would tell it
     return { .title = u"商品销售排行榜"_s,
         .boxes
         = { { .field = { .name = u"start_rq"_s, .caption = u"开始日期："_s, .kind = FieldSpec::Date, .width = 2 },
@@ -29,7 +33,7 @@ QueryKind salesRanking(Session &session)
                   .caption = u"排序："_s,
                   .kind = FieldSpec::Choice,
                   .width = 2,
-                  .values = { u"销售额"_s, u"销售数量"_s, u"销售毛利"_s } },
+                  .values = orders },
                 .start = u"销售额"_s } },
         .pages = { { .lists = { { .statement = ranking.statement,
                          .layout = { KeptLayout::Lists, u"xs_spxsphb"_s, u"商品销售排行榜"_s },

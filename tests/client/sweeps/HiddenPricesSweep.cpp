@@ -5,6 +5,7 @@
 #include "tests/client/sweeps/Typist.h"
 #include "tests/client/sweeps/Walk.h"
 
+#include <QComboBox>
 #include <QFileInfo>
 #include <QProcess>
 #include <QRegularExpression>
@@ -81,6 +82,10 @@ class HiddenPricesSweep : public QObject, Walk
             if (text.contains(u"不认识的内容")) // what is withheld prints empty, without a word
                 fault(text);
         }
+        for (const QComboBox *const box : window.findChildren<QComboBox *>()) // an order would tell it, too
+            for (int choice = 0; choice < box->count(); ++choice)
+                if (box->itemText(choice).contains(u"毛利") || box->itemText(choice).contains(u"进价"))
+                    fault(u"offers "_s + box->itemText(choice));
         if (!isLeaving && dynamic_cast<const Tdj_design_frm *>(&window))
             sellFor(window, u"1"_s);
     }
