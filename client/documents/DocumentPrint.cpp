@@ -53,6 +53,14 @@ PrintedDocument printed(OpenDocument &document, const Grid *lines)
     return printed;
 }
 
+bool hasColdSheet(const Session &session, const Definition &definition)
+{
+    return !session.database()
+                .run(u"select from S_Report where ReportCode = :code and ReportName like :name limit 1"_s,
+                    { { u"code"_s, definition.type() }, { u"name"_s, coldChain } })
+                .isEmpty();
+}
+
 bool hasColdLines(const Grid *grid)
 {
     const RowSource lines = coldLines(grid);

@@ -23,5 +23,7 @@ PrintedDocument printed(OpenDocument &document, const Grid *lines);
 // Templates of one type of document; those whose names begin with 冷链运输 print its cold-chain sheet.
 enum class Templates { All, Ordinary, ColdChain };
 
+// Whether documents of this type have one: those with which goods travel.
+bool hasColdSheet(const Session &session, const Definition &definition);
 Report documentReport(Session &session, const PrintedDocument &document, Templates templates);
 bool hasColdLines(const Grid *lines); // those whose storage condition begins with 冷

@@ -1,6 +1,5 @@
 #include "client/documents/ExitDialog.h"
 
-#include "client/documents/LineRules.h"
 #include "client/shell/Session.h"
 
 #include <QPushButton>
@@ -19,8 +18,7 @@ Tdj_exit_frm::Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid *line
     QPushButton *const print = add(u"打印单据(&P)"_s, [this] {
         documentReport(m_document.session(), printed(m_document, m_lines), Templates::Ordinary).print(this);
     });
-    const LineKind kind(document.definition().rule().values());
-    if (lines && (kind.trades() || kind.isInternal())) // they travel
+    if (lines && hasColdSheet(document.session(), document.definition()))
         add(u"打印冷链单(&L)"_s, [this] { printColdChain(); });
     setEscape(add(u"新开单据(&N)"_s, [this] { goOn(WhatNext::New, u"新开单据"_s); }));
     add(u"退出单据(&X)"_s, [this] { goOn(WhatNext::Leave, u"退出单据"_s); });

@@ -46,7 +46,7 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
     QList<Command> commands{
         { .caption = u"重新打印单据(F8)"_s, .work = [this] { print(Templates::Ordinary); }, .isMain = true }
     };
-    if (m_view->grid())
+    if (m_view->grid() && hasColdSheet(session, m_view->definition()))
         commands += { .caption = u"打印冷链单"_s, .work = [this] { print(Templates::ColdChain); } };
     commands += { .caption = u"业务资料"_s,
         .work =

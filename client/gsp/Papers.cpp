@@ -89,13 +89,26 @@ Paper current(TPublicInfo &list)
         list.rows().text(table.nameColumn()));
 }
 
+// By what is in it, whatever it is called: .docx, .doc, and texts that older programs have written under that name.
+bool isWordFile(const QByteArray &file)
+{
+    static const QString name = u"WordDocument"_s; // of a part of .doc
+    static const QByteArray part(reinterpret_cast<const char *>(name.utf16()), name.size() * 2);
+    return file.startsWith("{\\rtf") || (file.startsWith("PK\x03\x04") && file.contains("word/document.xml"))
+        || (file.startsWith("\xD0\xCF\x11\xE0") && file.contains(part));
+}
+
 void import(TPublicInfo &list)
 {
     Paper paper = current(list);
     const QString file = askFileToOpen(&list, u"导入模板"_s, u"WORD文档 (*.doc *.docx *.DOC *.DOCX)"_s);
     if (file.isEmpty())
         return;
-    paper.keep(readFile(file).value_or(QByteArray()));
+    const QByteArray document = readFile(file).value_or(QByteArray());
+    if (!document.isEmpty() && !isWordFile(document))
+        throw Refused(u"“%1”不是WORD文档，没有导入。请在文字处理软件里另存为 .docx 或 .doc 后再导入"_s.arg(
+            QFileInfo(file).fileName()));
+    paper.keep(document);
     tell(&list, u"导入word.dot模板文件成功!"_s, Sign::Info);
 }
 

@@ -138,7 +138,7 @@ std::optional<Report::Chosen> Report::chooseCoded(QWidget *at, bool toDesign)
     TFrmReportSelect select(at, m_session, m_code);
     Dataset &templates = select.templates();
     if (!toDesign && templates.isEmpty()) {
-        if (data.sources.isEmpty())
+        if (data.sources.isEmpty() || !m_code.nameLike.isEmpty()) // a plain list is no sheet of that name
             throw Refused(u"没有发现报表文件，请在打印设计里增加!"_s);
         return Chosen{};
     }

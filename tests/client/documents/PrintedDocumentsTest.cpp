@@ -133,6 +133,18 @@ private slots:
         QCOMPARE(cold.listed().column(u"chbje"), -1);
     }
 
+    // Where goods travel there is a sheet for them; where there is none, a list doesn't stand for it.
+    void hasColdSheets()
+    {
+        for (const Rows::Row each : shop.database().run(
+                 u"select djlx, movement in ('receipt', 'issue', 'send', 'arrive') as travels from S_BillPosting "
+                 "where partner in ('supplier', 'customer', 'store') and (movement <> 'none' or djlx = '110')"_s))
+            QCOMPARE(hasColdSheet(session, Definition(session, each.text(u"djlx"))), each.value(u"travels").toBool());
+        Report report(session, ReportCode{ u"110"_s, u"单据报表"_s, u"冷链运输%"_s });
+        report.data.setRows(u"mx"_s, {}, u"采购订单"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, report.preview(nullptr));
+    }
+
     // A save puts the stored word in the place of the ticks; the sheet still says which box was ticked.
     void printsTicksOfSavedPartner()
     {

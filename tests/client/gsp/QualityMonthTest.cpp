@@ -244,6 +244,20 @@ private slots:
             press(u"Alt+P"_s);
             QTest::qWait(10);
         }
+        const QTemporaryDir folder;
+        const auto import = [&](const QString &name, const QByteArray &text, const QString &answer) {
+            saveFile(folder.filePath(name), text);
+            const Answer chosen(u"导入模板"_s, [&] {
+                type(folder.filePath(name));
+                press(u"Return"_s);
+            });
+            const Answer told(answer);
+            press(u"Alt+V"_s);
+            QTest::qWait(10);
+        };
+        import(u"notes.doc"_s, "aspirin, plasters", u"不是WORD文档"_s);
+        QCOMPARE(value(u"select count(*) from GSP_DocList where DocData <> ''"_s), u"0"_s);
+        import(u"rules.docx"_s, "PK\x03\x04 word/document.xml", u"导入word.dot模板文件成功"_s);
         database.run(u"update GSP_DocList set DocData = :text"_s, { { u"text"_s, QByteArray("as it was") } });
         WordProcessor processor;
         const Answer edited(u"编辑模板文件"_s, [&] {
