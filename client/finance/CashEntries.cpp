@@ -6,6 +6,7 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Period.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Dialog.h"
@@ -96,6 +97,7 @@ void enter(QWidget *at, Session &session, int account, const EntryKind &kind)
         QStringList others = cashListValues(session, cashAccounts());
         others.removeAll(name);
         target->setValues(others);
+        target->mnemonicOf = GetPinyinInitials;
     }
     dialog.content()->addWidget(form);
     dialog.addConfirm(u"确定(&Z)"_s, [&] {

@@ -71,7 +71,7 @@ ChooserKind documentsToInvoice(WorkSheet &sheet)
                 select a.yikaifp, a.is_fpwc, case when a.djbh in (select h.djbh from temp_fapiao_hz h) then '是' else '' end as zhengzaikp,
                        a.djbh, a.rq, m.dwmch, a.je, a.she, a.hsje, a.username, a.bm, a.ywy, a.beizhu
                 from cwk a join mchk m using (dwbh)
-                where a.rq between :start_rq and :end_rq and a.djbh ~ :pattern and (:dwbh = '' or a.dwbh = :dwbh)
+                where is_searched(a.djbh, a.rq, :number, :start_rq, :end_rq) and a.djbh ~ :pattern and (:dwbh = '' or a.dwbh = :dwbh)
                   and not exists (select from temp_fapiao_hz h where h.clientid = :clientid and h.djbh = a.djbh)
                   and case :state when '未开发票单据' then a.is_fpwc = '否' when '已开发票单据' then a.yikaifp = '是' else true end
                   and a.ywy like :ywy || '%' and a.bm like :bm || '%'
@@ -105,7 +105,7 @@ ChooserKind documentsToInvoice(WorkSheet &sheet)
                 .kind = FieldSpec::Choice,
                 .values = comparisons,
                 .listedOnly = true },
-            { .name = u"remark"_s, .caption = u""_s } },
+            { .name = u"remark"_s, .caption = u""_s }, { .name = u"number"_s, .caption = u"单据编号："_s } },
         .initial = { { u"state"_s, u"所有单据"_s }, { u"comparison"_s, comparisons.first() } },
         .confirm = u"选择(&Z)"_s,
         .cancel = u"放弃(&X)"_s,

@@ -191,8 +191,7 @@ QWidget *Tdj_xsjsd_frm::makeLists()
             return typed;
         m_payments.set(column, typed);
         if (column == u"jskl") // what the partner is let off
-            m_payments.set(u"sjsz",
-                rounded((m_payments.number(u"cysyfk") - m_payments.number(u"koulje")) * typed.toDouble() / 100, 2));
+            m_payments.set(u"sjsz", dueAt(m_payments.currentRow()));
         showTotals();
         return std::nullopt;
     };
@@ -308,11 +307,23 @@ double Tdj_xsjsd_frm::sum(QStringView column) const
     return sum;
 }
 
+// What is left to pay by the agreed rates.
+double Tdj_xsjsd_frm::dueAt(int row) const
+{
+    const auto number = [=, this](QStringView column) { return m_payments.valueAt(row, column).toDouble(); };
+    return rounded((number(u"cysyfk") - number(u"koulje")) * number(u"jskl") / 100, 2);
+}
+
 void Tdj_xsjsd_frm::showTotals()
 {
     const double settled = sum(u"cysyfk"), received = sum(u"sjsz");
+    double due = 0;
+    for (int row = 0; row < m_payments.count(); ++row)
+        due += dueAt(row);
+    if (std::abs(due - received) < 1) // cents may be let off, too; more is still to be paid
+        due = received;
     m_totals->show({ { u"words"_s, MoneyToChineseCapital(received) }, { u"rest"_s, m_head.number(u"yfka") - settled },
-        { u"cysyfk"_s, settled }, { u"jianmian"_s, settled - received }, { u"sjsz"_s, received } });
+        { u"cysyfk"_s, settled }, { u"jianmian"_s, settled - due }, { u"sjsz"_s, received } });
 }
 
 // --- commands ---

@@ -35,6 +35,7 @@ private:
     void settle(By by);
     void chooseBook(const QString &typed);
     double sum(QStringView column) const; // of the payments
+    double dueAt(int row) const;
     void showTotals();
     void run(const QString &command);
     void save();

@@ -16,17 +16,19 @@ namespace {
 
 // --- a new one ---
 
-void addDeliveries(WorkSheet &sheet, const QString &customer)
+void addDeliveries(WorkSheet &sheet, const QString &typed)
 {
     Session &session = sheet.session();
     Values known = sheet.known();
-    known.set(u"customer"_s, u'%' + customer + u'%');
+    known.set({ { u"typed"_s, typed }, { u"customer"_s, u'%' + typed + u'%' } });
     const QString deliveries = uR"(
         select c.djbh, c.rq, c.thfs, m.dwmch, c.hsje, m.WarehouseAddress, c.ywy, c.username, m.danwbh
         from cwk c join mchk m on m.dwbh = c.dwbh
-        where c.djbs = 'XSA' and c.dj_chonghong = '否' and c.yifahuo = '否' and c.rq between :from_rq and :to_rq
+        where c.djbs = 'XSA' and c.dj_chonghong = '否' and c.yifahuo = '否'
           and exists (select from unshipped_lines u where u.djbh = c.djbh)
-          and (m.danwbh ilike :customer or m.zjm ilike :customer or m.dwmch ilike :customer)
+          and (is_searched(c.djbh, c.rq, :typed, :from_rq, :to_rq)
+               or c.rq between :from_rq and :to_rq
+                  and (m.danwbh ilike :customer or m.zjm ilike :customer or m.dwmch ilike :customer))
           and not exists (select from wlgl_add_dj w where w.lshh = :lshh and w.djbh = c.djbh) order by c.djbh)"_s;
     const std::optional<Chosen> chosen = choose(&sheet, session,
         { .name = u"Twms_fhgl_xzhzdj"_s,

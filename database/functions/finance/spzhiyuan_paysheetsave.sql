@@ -1,4 +1,5 @@
--- Stores the workstation's pay sheet, under its number or a new one. It stays open there. Nobody is paid twice for a month.
+-- Stores the workstation's pay sheet, under its number or a new one. It stays open there. Nobody is paid
+-- twice for a month, nor for a sale.
 create or replace function SPZhiYuan_PaySheetSave(clientid text, PaySheetMonth text, PaySheetName text, StartDate text,
                                                   EndDate text, Remark text default '', djbh text default '',
                                                   fdbs text default '', mkbh text default 'A', out djbh_new text)
@@ -15,14 +16,16 @@ begin
     select coalesce(nullif(max(d.djbh), ''), next_number('GZB')) into djbh_new
     from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetSave.clientid;
     lock table DAT_ZhiYuan_PaySheetMaster in share row exclusive mode;
-    select m.djbh, m.PaySheetMonth, l.ZhyName into paid
-    from DAT_ZhiYuan_PaySheetMaster m join DAT_ZhiYuan_PaySheetDetail l using (djbh)
-    where m.djbh <> djbh_new and (m.PaySheetMonth, l.ZhyID) in (
-        select h.PaySheetMonth, d.ZhyID
-        from temp_ZhiYuan_PaySheetMaster h join temp_ZhiYuan_PaySheetDetail d using (clientid)
-        where h.clientid = SPZhiYuan_PaySheetSave.clientid)
-    order by l.dj_sn limit 1;
-    if found then
+    select m.djbh, m.PaySheetMonth, l.ZhyName, m.EndDate, m.PaySheetMonth = h.PaySheetMonth as is_month into paid
+    from temp_ZhiYuan_PaySheetMaster h join temp_ZhiYuan_PaySheetDetail d using (clientid)
+    join DAT_ZhiYuan_PaySheetDetail l using (ZhyID) join DAT_ZhiYuan_PaySheetMaster m on m.djbh = l.djbh
+    where h.clientid = SPZhiYuan_PaySheetSave.clientid and m.djbh <> djbh_new
+      and (m.PaySheetMonth = h.PaySheetMonth
+           or d.TiCheng <> 0 and l.TiCheng <> 0 and m.StartDate <= h.EndDate and h.StartDate <= m.EndDate)
+    order by is_month desc, l.dj_sn limit 1;
+    if found and not paid.is_month then
+        perform refuse(1, format('%s 的销售提成在工资表 %s 里已经算到 %s，请修改工资计算日期，不要重复计算', paid.ZhyName, paid.djbh, paid.EndDate));
+    elsif found then
         perform refuse(1, format('%s %s 的工资已在工资表 %s 里，要修改请提取那张工资表', paid.ZhyName, paid.PaySheetMonth, paid.djbh));
     end if;
     update temp_ZhiYuan_PaySheetMaster m

@@ -126,10 +126,19 @@ private slots:
         }
         QCOMPARE(sheet->head().text(u"PaySheetName"), u"2026-11月工资表"_s);
         QCOMPARE(sheet->lines().number(u"SaleMoney"), 100.0);
-        sheet->head().focus(*sheet->head().field(u"EndDate"));
-        type(u"2026-11-29"_s);
-        const Answer sure(u"确定要保存工资表吗？"_s, u"Alt+O"_s);
-        press(u"Alt+S"_s);
+        sheet->lines().enter(u"TiChengRate", 2);
+        sheet->lines().post();
+        const auto saveUntil = [&](const QString &day) {
+            sheet->head().focus(*sheet->head().field(u"EndDate"));
+            type(day);
+            const Answer sure(u"确定要保存工资表吗？"_s, u"Alt+O"_s);
+            press(u"Alt+S"_s);
+        };
+        {
+            const Answer twice(u"不要重复计算"_s); // what she has sold today is in the other sheet
+            saveUntil(shop.session.today());
+        }
+        saveUntil(u"2026-11-29"_s);
         QCOMPARE(value(u"select EndDate || ' ' || SaleMoney::integer from DAT_ZhiYuan_PaySheetMaster "
                        "join DAT_ZhiYuan_PaySheetDetail using (djbh) where PaySheetMonth = '2026-11'"_s),
             u"2026-11-29 0"_s);
