@@ -1,6 +1,7 @@
 #include "client/gsp/Generation.h"
 
 #include "client/shell/CodeNumbers.h"
+#include "client/shell/Period.h"
 #include "client/shell/Session.h"
 #include "client/shell/SignatureDialog.h"
 #include "client/shell/text/PinyinInitials.h"
@@ -54,17 +55,6 @@ void callFunction(Session &session, const GenerationKind &kind, const Values &ty
             inputs.set(u"tmpdjbh"_s, nextNumber(session, kind.series));
         database.callDeclared(kind.function, inputs);
     });
-}
-
-// Goods are due again some months after it: with a wrong year they never are, or always.
-void checkDay(QWidget *at, const Session &session, FieldGroup &fields)
-{
-    const QString day = fields.text(u"CheckDate");
-    if (qAbs(session.now().date().daysTo(QDate::fromString(day, Qt::ISODate))) <= 31
-        || ask(at, u"检查日期 %1 离今天超过一个月，确定没有填错吗？"_s.arg(day)))
-        return;
-    fields.focus(*fields.field(u"CheckDate"));
-    throw Refused();
 }
 
 QList<FieldSpec> fieldsOf(const GenerationKind &kind)
@@ -140,7 +130,7 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
             fields.focus(person);
             throw Refused(kind.person.caption.chopped(1) + u"不能为空!"_s);
         }
-        checkDay(&dialog, session, fields);
+        checkDay(&dialog, session, fields, u"CheckDate"_s);
         keepPlan(plan, fields, [&] { callFunction(session, kind, fields.values()); });
         if (!kind.done.isEmpty())
             tell(&dialog, kind.done, Sign::Info);

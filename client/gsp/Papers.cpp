@@ -106,7 +106,7 @@ void import(TPublicInfo &list)
         return;
     const QByteArray document = readFile(file).value_or(QByteArray());
     if (!document.isEmpty() && !isWordFile(document))
-        throw Refused(u"“%1”不是WORD文档，没有导入。请在文字处理软件里另存为 .docx 或 .doc 后再导入"_s.arg(
+        throw Refused(u"“%1”不是WORD文档，没有导入。请用文字处理软件另存为 .docx 或 .doc，再导入"_s.arg(
             QFileInfo(file).fileName()));
     paper.keep(document);
     tell(&list, u"导入word.dot模板文件成功!"_s, Sign::Info);

@@ -159,7 +159,7 @@ private slots:
         plan(u"添加库存质量养护商品"_s, u"plan-stock"_s, [this] {
             press(u"Tab"_s);
             type(u"2072-01-02"_s);
-            const Answer wrong(u"2072-01-02 离今天超过一个月"_s, u"Escape"_s);
+            const Answer wrong(u"检查日期 2072-01-02 比今天晚"_s, u"Escape"_s);
             press(u"Alt+Z"_s);
             QTest::qWait(150);
             press(u"Ctrl+A"_s);
