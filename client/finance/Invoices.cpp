@@ -3,6 +3,7 @@
 #include "client/chooser/Chooser.h"
 #include "client/shell/BillRedisplay.h"
 #include "client/shell/Calculator.h"
+#include "client/shell/Period.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
@@ -248,6 +249,7 @@ void save(WorkSheet &sheet)
         sheet.head().focus(*sheet.head().field(u"fapiaoh"));
         throw Refused(u"发票号码不能为空"_s);
     }
+    checkDay(&sheet, sheet.session(), sheet.head(), u"kaiprq"_s);
     if (!ask(&sheet, u"请检查：税率、发票号码、发票代码、金额、税额是否填写正确？"_s, { .yesIsDefault = true }))
         return;
     Report invoice = report(sheet);

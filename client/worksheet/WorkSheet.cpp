@@ -818,7 +818,7 @@ void WorkSheet::post()
             focusToRetype(m_finder);
         throw Refused(m_kind.none);
     }
-    for (const QString &day : { u"rq"_s, u"fhrq"_s, u"kaiprq"_s }) // an offer may begin on any
+    for (const QString &day : { u"rq"_s, u"fhrq"_s }) // an offer may begin on any
         checkDay(this, m_session, head(), day);
     if (m_kind.beforePost)
         m_kind.beforePost(*this);

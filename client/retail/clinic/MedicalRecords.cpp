@@ -1,6 +1,7 @@
 #include "client/retail/clinic/MedicalRecords.h"
 
 #include "client/shell/CodeNumbers.h"
+#include "client/shell/Period.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
@@ -106,6 +107,7 @@ void TBingLi_gl_Frm::store()
         throw Refused(card.isEmpty() ? u"检测到会员卡号无效!"_s
                                      : u"此卡已冻结，请在“%1”里解冻!"_s.arg(card.first().text(u"kept_in")));
     }
+    checkDay(this, m_session, fields, u"rq"_s);
     if (m_number.isEmpty())
         m_number = nextNumber(m_session, u"BLH"_s);
     Values record = fields.values();
