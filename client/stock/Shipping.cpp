@@ -63,7 +63,7 @@ WorkSheetKind newShipment(Session &session)
         .title = u"填写发货单"_s,
         .owner = WorkSheetKind::Owner::Sheet,
         .closing = WorkSheetKind::Closing::Drops,
-        .note = u"可以按日期查询单子也可以按单位查询，也可以两个条件同时查询"_s,
+        .note = u"可以按日期查询单子也可以按单位查询，也可以两个条件同时查询；输入单据编号也能找到"_s,
         .head = { { .name = u"lshh"_s, .caption = u"流水号"_s, .width = 3, .readOnly = true },
             { .name = u"qidian"_s, .caption = u"起点"_s, .width = 3, .required = true },
             { .name = u"PlateNumber"_s,

@@ -139,6 +139,18 @@ select expect('nothing open',
               (select sum(hsje - yisfje) from mxysyf where djbh = (select djbh from sale) and jieqing = '否'), null::numeric);
 select clear();
 
+-- Half of it is paid, then that half comes back: nothing is left to settle.
+update sale set djbh = save('220', jsonb_build_object('dwbh', :'two'),
+                            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 20, 'hw', :'hall'),
+                                              jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 20, 'hw', :'hall')));
+select tally(100);
+select SBP_js_dj('240', 'XSJ', :'two', clientid => 'PC1');
+select red_reverse((select djbh from sale), array[1]);
+select after('the paid half taken back');
+select expect('nobody owes anything',
+              (select string_agg(distinct jieqing, '') from mxysyf where djbh = (select djbh from sale)), '是');
+select clear();
+
 -- Each document at a rate of its own, then one for all of them: 100 at 90, 40 whole, and 98 of that.
 create temp table rated as
 select save('220', jsonb_build_object('dwbh', c, 'ywy', '一起'),

@@ -24,5 +24,12 @@ begin
     if settled is not null then
         perform settle_owed(number, settled);
     end if;
+
+    -- What is left of others may be what these lines give back: then nobody owes anything.
+    select jsonb_agg(jsonb_build_object('djbh', o.djbh, 'dj_sn', o.dj_sn, 'jiesje', o.hsje - o.yisfje)) into settled
+    from mxysyf o where o.djbh = number and o.jieqing = '否' having sum(o.hsje - o.yisfje) = 0;
+    if settled is not null then
+        perform settle_owed(number, settled);
+    end if;
     return paid;
 end $$;
