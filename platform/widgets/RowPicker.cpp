@@ -35,8 +35,12 @@ RowPicker::RowPicker(QWidget *at, Dataset &data, const Options &options)
     m_grid->setColumns(options.columns);
     if (!options.tickKey.isEmpty())
         m_grid->setTickKey(options.tickKey);
-    for (const GridColumn &column : m_grid->columns())
-        m_searched += column.field;
+    for (const GridColumn &column : m_grid->columns()) {
+        const int place = data.column(column.field);
+        const bool isFigure = place >= 0 && data.columns().at(place).kind != Rows::Kind::Text;
+        if (column.visible || !isFigure) // who types prices would find out those that are kept from her
+            m_searched += column.field;
+    }
 
     m_wanted->setPlaceholderText(u"自带有查找功能,点标题名称"_s);
     m_wanted->setFixedWidth(220);

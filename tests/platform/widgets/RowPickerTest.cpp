@@ -21,6 +21,7 @@ private slots:
     void exactCodeNeedsNoList_data();
     void exactCodeNeedsNoList();
     void checkMayRefuse();
+    void hiddenFiguresTellNothing();
     void ticksOutliveTheSearch();
     void emptyListGivesNothing();
     void nobodyChoosesForAClosedWindow();
@@ -109,6 +110,23 @@ void RowPickerTest::checkMayRefuse()
     const Answer user(u"选择商品"_s, u"Return, Down, Return"_s);
     QVERIFY(RowPicker(nullptr, *m_data, options).pick());
     QCOMPARE(m_data->text(u"code"), u"a1"_s);
+}
+
+void RowPickerTest::hiddenFiguresTellNothing()
+{
+    m_data = std::make_unique<Dataset>(
+        QList<Dataset::Column>{ { u"code"_s }, { .name = u"cost"_s, .kind = Rows::Kind::Number } });
+    m_data->append();
+    m_data->set({ { u"code"_s, u"c3"_s }, { u"cost"_s, 12.5 } });
+    m_data->post();
+    RowPicker::Options options = this->options();
+    options.columns = { { .field = u"code"_s }, { .field = u"cost"_s, .visible = false } };
+    const Answer refusal(u"没有可以选择的记录"_s);
+    const Answer user(u"选择商品"_s, [] {
+        type(u"12.5"_s);
+        press(u"Return, Esc"_s);
+    });
+    QVERIFY(!RowPicker(nullptr, *m_data, options).pick());
 }
 
 void RowPickerTest::ticksOutliveTheSearch()
