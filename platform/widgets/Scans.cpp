@@ -358,18 +358,25 @@ private:
         return std::exchange(m_keys, {});
     }
 
-    // Somebody has typed it.
+    // Somebody has typed it. A dialog that one of the keys opens gets those behind it: she typed them for that.
     void giveToBox()
     {
-        const QList<QKeyEvent *> keys = takeKeys();
+        QList<QKeyEvent *> keys = takeKeys();
         const QPointer<ScanFilter> still(this);
+        const QObject whileGiving;
+        connect(qApp, &QApplication::focusChanged, &whileGiving, [&keys, box = m_box](QWidget *, const QWidget *now) {
+            const auto *const opened = now ? qobject_cast<const QDialog *>(now->window()) : nullptr;
+            const bool asksText = opened && opened != box && opened->objectName() != u"message";
+            if (asksText && opened->objectName() != u"progress" && !keys.isEmpty())
+                KeptKeys::typeFirst(std::exchange(keys, {}));
+        });
         m_isGiving = true;
-        for (QKeyEvent *const key : keys) {
+        while (!keys.isEmpty()) {
+            const std::unique_ptr<QKeyEvent> key(keys.takeFirst());
             if (still && m_box->windowHandle()) {
                 KeptKeys::letPass(*key);
-                QApplication::sendEvent(m_box->windowHandle(), key);
+                QApplication::sendEvent(m_box->windowHandle(), key.get());
             }
-            delete key;
         }
         if (still)
             m_isGiving = false;

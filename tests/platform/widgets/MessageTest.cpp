@@ -1,6 +1,7 @@
 #include "platform/widgets/Message.h"
 
 #include "platform/widgets/Dialog.h"
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Progress.h"
@@ -37,6 +38,7 @@ private slots:
     void dialogsOverATill_data();
     void dialogsOverATill();
     void typedBeforeAShortcut();
+    void typedIntoWhatOpens();
     void scannedOverAMenu();
     void exceptionsEndHere();
 };
@@ -330,6 +332,39 @@ void MessageTest::typedBeforeAShortcut()
     });
     dialog.exec();
     QCOMPARE(amount->text() + u' ' + rebate->text(), u"20 5"_s);
+}
+
+// A password, into the box that asks for a signature.
+void MessageTest::typedIntoWhatOpens()
+{
+    QWidget till;
+    till.show();
+    QVERIFY(QTest::qWaitForWindowActive(&till));
+    takeScans(&till, [](const QString &) {});
+    Dialog dialog(&till, u"养护计划"_s);
+    auto *const signer = new DialogField(u"yhy"_s);
+    dialog.content()->addWidget(signer);
+    QStringList passwords;
+    signer->onOpen = [&] {
+        Dialog signature(&dialog, u"授权签字"_s);
+        auto *const password = new QLineEdit;
+        password->setEchoMode(QLineEdit::Password);
+        signature.content()->addWidget(password);
+        const Answer signs(u"授权签字"_s, [&] {
+            QTest::qWait(200);
+            passwords += password->text();
+            press(u"Esc"_s);
+        });
+        signature.exec();
+    };
+    const Answer plans(u"养护计划"_s, [] {
+        QTest::qWait(10); // until the dialog keeps codes for the till
+        type(u"1234"_s);
+        QTest::qWait(500);
+        press(u"Esc"_s);
+    });
+    dialog.exec();
+    QCOMPARE(passwords, QStringList{ u"1234"_s });
 }
 
 void MessageTest::scannedOverAMenu()
