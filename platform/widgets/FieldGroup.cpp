@@ -387,8 +387,8 @@ void FieldGroup::focusFrom(qsizetype index, int step)
     for (const QWidget *each = last; !each->isWindow(); each = each->parentWidget())
         if (dynamic_cast<const Page *>(each))
             inside = each;
-    const auto canTake = [inside](const QWidget *widget) {
-        return inside->isAncestorOf(widget) && widget->isVisible() && widget->isEnabled()
+    const auto canTake = [inside, last](const QWidget *widget) { // the line of a list would lead back to the list
+        return inside->isAncestorOf(widget) && !last->isAncestorOf(widget) && widget->isVisible() && widget->isEnabled()
             && (widget->focusPolicy() & Qt::TabFocus);
     };
     for (QWidget *next = last->nextInFocusChain(); next != last; next = next->nextInFocusChain())

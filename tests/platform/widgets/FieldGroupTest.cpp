@@ -38,6 +38,7 @@ private slots:
     void cancelMayBeClickedAllTheSame();
     void cancelledRowTakesBackWhatWasTyped();
     void keysWalkThroughAllPages();
+    void enterLeadsOutOfTheLastField();
     void refusedAtTheEndOfAPage();
     void hooksAfterLeaving();
     void nothingBeginsBelowAMessage();
@@ -290,6 +291,22 @@ void FieldGroupTest::keysWalkThroughAllPages()
     QCOMPARE(place(), u"beizhu"_s);
     press(u"Tab"_s);
     QVERIFY(qobject_cast<QPushButton *>(QApplication::focusWidget()));
+}
+
+void FieldGroupTest::enterLeadsOutOfTheLastField()
+{
+    for (const FieldSpec::Kind kind : { FieldSpec::Text, FieldSpec::Number, FieldSpec::Choice, FieldSpec::Date,
+             FieldSpec::Check, FieldSpec::Lookup, FieldSpec::Picked }) {
+        Dialog dialog(nullptr, u"添加资料文件"_s);
+        auto *const form = new FieldForm({ { .name = u"last"_s, .kind = kind } }, FieldForm::Dialog);
+        dialog.content()->addWidget(form);
+        const QPushButton *const next = dialog.addConfirm();
+        dialog.show();
+        activate(dialog);
+        form->fields().focusFirst();
+        press(u"Return"_s);
+        QVERIFY2(next->hasFocus(), qPrintable(QString::number(kind)));
+    }
 }
 
 // The first field of the next page was to get the focus.
