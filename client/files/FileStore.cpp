@@ -2,6 +2,7 @@
 
 #include "client/shell/Session.h"
 #include "platform/data/Files.h"
+#include "platform/reports/Picture.h"
 
 #include <QDesktopServices>
 #include <QDir>
@@ -63,6 +64,8 @@ QString kindOfFile(const QString &path)
     const QString kind = kindOf(path);
     if (QFileInfo(path).size() > most)
         throw Refused(u"文件不能超过 20 MB"_s);
+    if (isBrokenPicture(read(path), kind)) // who comes to inspect the shop would be the first to see it
+        throw Refused(u"这张图片已损坏，不能打开，请重新拍照、扫描或复制："_s + path);
     return kind;
 }
 

@@ -10,6 +10,7 @@
 #include "platform/data/DataFolder.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Files.h"
+#include "platform/reports/Picture.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/Dialog.h"
@@ -273,7 +274,7 @@ private:
 
     Report report()
     {
-        const QImage picture = QImage::fromData(contentOf(place()));
+        const QImage picture = pictureIn(contentOf(place()));
         if (picture.isNull())
             throw Refused(u"这个文件不是图片，请用“查看”打开后打印。"_s);
         const ReportFolder templates{ u"print_report/Other_Report"_s, u"Picture_DanWei_"_s };
@@ -291,7 +292,7 @@ private:
         const QString place = m_rows.isEmpty() ? QString() : m_rows.text(m_shelf.place);
         const bool isAway = !place.isEmpty() && m_headOffice && !m_headOffice->isAtHand(place);
         if (!place.isEmpty() && !isAway)
-            guarded(this, [&] { picture.loadFromData(contentOf(place)); });
+            guarded(this, [&] { picture = QPixmap::fromImage(pictureIn(contentOf(place))); });
         if (picture.isNull())
             m_picture->setText(isAway ? u"文件在总店，按“查看”取来"_s : u"图片显示区域(非图片不显示)"_s);
         else

@@ -1,5 +1,7 @@
 #include "platform/reports/BandPrinter.h"
 
+#include "platform/data/Files.h"
+#include "platform/reports/Picture.h"
 #include "platform/reports/TextFit.h"
 
 using namespace Qt::StringLiterals;
@@ -74,13 +76,13 @@ QImage BandPrinter::picture(const Part &part, const ReportScope &scope)
         return set;
     const QVariant value = part.text.value(scope);
     if (value.typeId() == QMetaType::QByteArray)
-        return QImage::fromData(value.toByteArray());
+        return pictureIn(value.toByteArray());
     const QString file = value.toString().trimmed();
     if (file.isEmpty())
         return {};
     auto kept = m_files.find(file);
     if (kept == m_files.end()) {
-        kept = m_files.insert(file, QImage(file));
+        kept = m_files.insert(file, pictureIn(readFile(file).value_or(QByteArray())));
         if (kept->isNull())
             m_problems.append(u"图片“%1”打不开"_s.arg(file));
     }

@@ -70,6 +70,7 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, storeFile(session, file(u"setup.exe"_s, "MZ")));
         QVERIFY_THROWS_EXCEPTION(Refused, storeFile(session, file(u"noend"_s, "")));
         QVERIFY_THROWS_EXCEPTION(Refused, storeFile(session, file(u"large.jpg"_s, QByteArray(21 * 1024 * 1024, ' '))));
+        QVERIFY_THROWS_EXCEPTION(Refused, storeFile(session, file(u"half.jpg"_s, "\xff\xd8\xff\xe0 copied in part")));
         QVERIFY_THROWS_EXCEPTION(Refused, openFile("root"_ba, u"/etc/passwd"_s, {}));
     }
 

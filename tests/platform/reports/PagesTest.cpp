@@ -4,6 +4,7 @@
 #include "platform/reports/ListTemplate.h"
 #include "platform/reports/Pages.h"
 
+#include <QImageWriter>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -178,14 +179,17 @@ private slots:
         QCOMPARE(letters, 100'000);
     }
 
+    // Upright, though a phone that was held upright saves them lying.
     void findsPictures()
     {
-        QImage red(2, 2, QImage::Format_RGB32), blue(3, 3, QImage::Format_RGB32);
+        QImage red(4, 2, QImage::Format_RGB32), blue(3, 3, QImage::Format_RGB32);
         red.fill(Qt::red);
         blue.fill(Qt::blue);
         const QTemporaryDir folder;
-        QVERIFY(red.save(folder.filePath(u"a.png"_s)));
-        QFile file(folder.filePath(u"a.png"_s));
+        QImageWriter phone(folder.filePath(u"a.jpg"_s));
+        phone.setTransformation(QImageIOHandler::TransformationRotate90);
+        QVERIFY(phone.write(red));
+        QFile file(folder.filePath(u"a.jpg"_s));
         QVERIFY(file.open(QIODevice::ReadOnly));
         ReportData data;
         data.setRows(u"lines"_s,
