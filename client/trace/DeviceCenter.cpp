@@ -229,8 +229,10 @@ void DeviceCenter::enterCodes()
     if (rows.isEmpty())
         throw Refused(u"请先选择需要扫码的品种!"_s);
     const Values row = rows.values(); // the lists may be read anew meanwhile
+    const Rows article = m_session.database().run(u"select cpbs from spkfk where spid = :spid"_s, row);
     TRInputUDICodefrm dialog(this, m_session,
-        { rows.text(u"spmch"), rows.text(u"shpgg"), rows.integer(place.quantity), rows.text(u"spbsm") });
+        { row.value(u"spmch").toString(), row.value(u"shpgg").toString(), rows.integer(place.quantity),
+            row.value(u"spbsm").toString(), article.first().text(u"cpbs") });
     if (dialog.exec() != QDialog::Accepted)
         return;
     Values values{ { u"codes"_s, dialog.EnteredCodes() }, { u"before"_s, row.value(u"spbsm").toString() } };

@@ -23,6 +23,7 @@ constexpr int shortestCode = 19; // an identifier with something behind it
 TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, Session &session, const Line &line)
     : Dialog(at, u"录入UDI码"_s)
     , m_session(session)
+    , m_identifier(line.identifier)
     , m_code(new TextField(u"cxtxtdt_TraceCode"_s))
     , m_entered(new MemoField(u"cxm_TraceCode"_s))
 {
@@ -79,6 +80,14 @@ void TRInputUDICodefrm::scan()
     if (device.text(u"msg_code") == u"300") {
         m_code->Field::setText({});
         throw Refused(u"无数据,请检查UDI码是否正确"_s);
+    }
+    if (!m_identifier.isEmpty() && code.identifier != m_identifier
+        && !ask(this,
+            u"这个UDI码是“%1 %2”的，和这一行的商品不同，确定录入吗？"_s.arg(
+                device.text(u"spmch"), device.text(u"shpgg")),
+            { .sign = Sign::Warning })) {
+        m_code->Field::setText({});
+        return;
     }
     const struct
     {

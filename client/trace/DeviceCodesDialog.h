@@ -20,6 +20,7 @@ public:
         QString name, model;
         int quantity = 0; // for the eye only
         QString codes = {}; // those that it has, with commas between them
+        QString identifier = {}; // of its article, when that is known
     };
 
     TRInputUDICodefrm(QWidget *at, Session &session, const Line &line);
@@ -29,6 +30,7 @@ private:
     void scan();
 
     Session &m_session;
+    const QString m_identifier;
     TextField *m_code;
     MemoField *m_entered;
 };

@@ -480,6 +480,11 @@ private slots:
                 scan(u"(01)06901234567893(17)971231"_s);
                 QTest::qWait(100);
             }
+            {
+                const Answer ofAnother(u"和这一行的商品不同"_s, u"Esc"_s);
+                scan(u"(01)06901234567882(17)971231(10)A12"_s);
+                QTest::qWait(100);
+            }
             scan(code);
             QTest::qWait(100);
             picture(QApplication::activeModalWidget(), u"device-codes"_s);
