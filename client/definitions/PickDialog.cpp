@@ -51,6 +51,7 @@ QList<Values> pickFromList(
             .check = [&take] { take(); },
             .storeLayout = [&](const QList<GridColumn> &) { storeLayout(picker.grid(), session, layout); } });
     picker.grid().setRemark(amountNote(columns));
+    picker.grid().setFooterNote(list.scheme.noteOfRest(rows.count()));
     const auto takeCurrent = [&] {
         const Values row = offered.values();
         if (list.check)

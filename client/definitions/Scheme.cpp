@@ -3,6 +3,8 @@
 #include "client/shell/Session.h"
 #include "platform/data/Statement.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 static Query schemeNamed(const QString &hook)
@@ -15,6 +17,15 @@ static Query schemeNamed(const QString &hook)
         }
     }
     return { u"select * from zl_sel_fa where fangabh = :code"_s, { { u"code"_s, code } } };
+}
+
+QString Scheme::noteOfRest(qsizetype rows) const
+{
+    static const QRegularExpression end(u"\\blimit\\s+(\\d+)\\s*(?:;|$)"_s);
+    for (const QRegularExpressionMatch &limit : end.globalMatch(statement))
+        if (rows > 1 && limit.captured(1).toLongLong() == rows)
+            return u"只显示前%1条，没有要找的，请返回多输入几个字"_s.arg(rows);
+    return {};
 }
 
 void readSchemes(Database &database, const QStringList &hooks)

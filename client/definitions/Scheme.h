@@ -16,6 +16,9 @@ struct Scheme
     QSize size;
     QStringList hidden; // columns that the list doesn't show
     QString statement; // several, joined by ";", where the caller says so
+
+    // What a list of so many rows says below them: empty when it has all that there are.
+    QString noteOfRest(qsizetype rows) const;
 };
 
 // The scheme that a hook names: zl_select_12, zl_12 or 12. Without a row its statement is empty.

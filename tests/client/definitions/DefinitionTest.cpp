@@ -1,4 +1,5 @@
 #include "client/definitions/Definition.h"
+#include "client/definitions/Scheme.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
@@ -47,6 +48,14 @@ private slots:
             QVERIFY2(!definition.title().isEmpty(), qPrintable(type.text(u"djlx")));
         }
         QVERIFY_THROWS_EXCEPTION(Refused, Definition(session, u"no such type"_s));
+    }
+
+    // Who sees some of them only would take the article for missing.
+    void listsThatEndEarlySaySo()
+    {
+        const Scheme labels = schemeOf(shop.database(), u"LS_BiaoQian"_s);
+        QCOMPARE(labels.noteOfRest(299), QString());
+        QVERIFY(labels.noteOfRest(300).contains(u"只显示前300条"));
     }
 
     void purchase()
