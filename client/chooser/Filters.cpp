@@ -36,8 +36,7 @@ static void findPartner(Session &session, HeadsAndLines &window, const Field &ty
     partners.open(u"select danwbh, dwmch, zjm, dwbh from mchk where beactive = '是' "
                   "and (danwbh ilike :typed or zjm ilike :typed or dwmch ilike :typed) order by danwbh"_s,
         { { u"typed"_s, u'%' + typed.text() + u'%' } });
-    if (partners.count() == 1
-        || (partners.count() > 1 && pickRecord(&window, session, partners, u"mchk"_s, u"单位名称选择"_s)))
+    if (!partners.isEmpty() && pickRecord(&window, session, partners, u"mchk"_s, u"单位名称选择"_s, typed.text()))
         fields.setValues(partners.values());
 }
 

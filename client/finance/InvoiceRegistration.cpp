@@ -31,7 +31,7 @@ void choosePartner(WorkSheet &sheet)
         { { u"typed"_s, typed } });
     if (partners.isEmpty())
         throw Refused(u"没有可选记录，记录数为零！"_s);
-    if (!pickRecord(&sheet, sheet.session(), partners, u"Select_DanWei"_s, u"选择往来单位"_s))
+    if (!pickRecord(&sheet, sheet.session(), partners, u"Select_DanWei"_s, u"选择往来单位"_s, typed))
         throw Refused();
     head.setValues(partners.values());
     SideList::of(sheet).read();

@@ -39,7 +39,7 @@ void choosePartner(WorkSheet &sheet, const QString &typed)
         { { u"typed"_s, typed } });
     if (partners.isEmpty())
         throw Refused(u"没有可选单位！"_s);
-    if (partners.count() > 1 && !pickRecord(&sheet, sheet.session(), partners, u"Select_DanWei"_s, u"选择单位"_s))
+    if (!pickRecord(&sheet, sheet.session(), partners, u"Select_DanWei"_s, u"选择单位"_s, typed))
         throw Refused();
     sheet.head().setValues(partners.values());
 }

@@ -141,7 +141,7 @@ void SettlementTally::chooseGoods()
         { { u"typed"_s, typed } });
     if (goods.isEmpty())
         throw Refused(u"无商品可以选择"_s);
-    if (!pickRecord(this, m_session, goods, u"spkfk"_s, u"通用增加商品"_s))
+    if (!pickRecord(this, m_session, goods, u"spkfk"_s, u"通用增加商品"_s, typed))
         throw Refused();
     m_goods = goods.text(u"spid");
     fields.setValues({ { u"spbh"_s, goods.text(u"spbh") }, { u"spmch"_s, goods.text(u"spmch") },

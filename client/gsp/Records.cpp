@@ -282,7 +282,9 @@ static void addLine(HeadsAndLines &window, const Values &scheme, const MasterTab
         { u"CheckDate"_s, head.value(u"rq") }, { u"zjm"_s, typed }, { u"username"_s, session.user().name } });
     Dataset found(session.database());
     found.open(session.database().callDeclared(u"GSP_Info_SelectMX"_s, inputs));
-    if (found.isEmpty() || !pickRecord(&window, session, found, table.name(), table.caption()))
+    if (found.isEmpty())
+        throw Refused(u"没有找到“%1”，请输入编号、助记码或名称"_s.arg(typed));
+    if (!pickRecord(&window, session, found, table.name(), table.caption(), typed))
         return;
     lines.setFilter({});
     lines.append();

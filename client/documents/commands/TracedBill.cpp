@@ -46,8 +46,8 @@ void findSupplier(HeadsAndLines &window, const Field &typed)
                 { { u"typed"_s, u'%' + typed.text() + u'%' } }, u"本店查找失败！错误信息："_s));
     if (partners.isEmpty())
         throw Refused(u"记录数为零,请重新查找"_s);
-    if (partners.count() == 1
-        || pickRecord(&window, window.session(), partners, u"mxfs_Select_ent_name"_s, u"码上放心选择企业名称"_s))
+    if (pickRecord(
+            &window, window.session(), partners, u"mxfs_Select_ent_name"_s, u"码上放心选择企业名称"_s, typed.text()))
         window.fields()->setValues(
             { { u"from_user"_s, partners.value(u"ent_name") }, { u"from_user_id"_s, partners.value(u"ent_id") } });
 }

@@ -41,15 +41,18 @@ void findGoods(WorkSheet &sheet, const QString &typed)
 {
     Session &session = sheet.session();
     Dataset found(session.database());
-    found.open(lookUp(session, { .hook = u"LS_BiaoQian"_s, .typed = typed + u'%' }).rows);
+    const auto [scheme, rows] = lookUp(session, { .hook = u"LS_BiaoQian"_s, .typed = typed + u'%' });
+    found.open(rows);
     if (found.isEmpty())
         throw Refused(u"没有记录可以选择！"_s);
     const KeptLayout layout{ KeptLayout::OwnColumns, u"BiaoQian_Print"_s };
     RowPicker picker(&sheet, found,
         { .title = u"价签商品选择"_s,
             .columns = layoutColumns(session, layout, &found),
+            .typed = typed,
             .check = [&] { add(sheet, found); },
             .storeLayout = [&](const QList<GridColumn> &) { storeLayout(picker.grid(), session, layout); } });
+    picker.grid().setFooterNote(scheme.noteOfRest(rows.count()));
     picker.grid().onDoubleClick = [&](const QString &) {
         add(sheet, found);
         return true;

@@ -346,11 +346,8 @@ private slots:
             const Answer done(u"发票录入完成！"_s);
             press(u"Alt+S"_s);
         };
-        {
-            const Answer chosen(u"选择往来单位"_s);
-            type(code);
-            press(u"Return"_s);
-        }
+        type(code);
+        press(u"Return"_s);
         register_(u"48.2"_s, u"FP1"_s);
         QCOMPARE(
             value(u"select IssueInvoiceAmount::numeric(14, 2) || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(
@@ -393,7 +390,6 @@ private slots:
         const QString number = sell(4);
         {
             const auto sheet = shop.open(u"InvoiceManageCenterForm"_s);
-            const Answer chosen(u"选择往来单位"_s);
             sheet->head().focus(*sheet->head().field(u"dwmch"));
             type(code);
             press(u"Return"_s);

@@ -15,11 +15,8 @@ private slots:
     void goodsAreGatheredAndPrinted()
     {
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"BiaoQianPrint"_s);
-        type(u"01010001"_s);
-        {
-            const Answer goods(u"价签商品选择"_s);
-            press(u"Return"_s);
-        }
+        type(value(u"select sptm from spkfk where spbh = '01010001'"_s)); // scanned: one after the other
+        press(u"Return"_s);
         type(u"0101000"_s);
         {
             const Answer several(u"价签商品选择"_s, [] {
