@@ -3,9 +3,7 @@
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Page.h"
 
-class DateField;
-class Grid;
-class QLineEdit;
+class FieldGroup;
 class Session;
 
 // What was done by whom, for a range of days.
@@ -18,6 +16,5 @@ private:
     void read();
 
     Dataset m_log;
-    DateField *m_from, *m_to;
-    QLineEdit *m_person;
+    FieldGroup &m_fields;
 };

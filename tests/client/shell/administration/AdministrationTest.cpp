@@ -21,6 +21,7 @@
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDir>
 #include <QListWidget>
@@ -392,6 +393,24 @@ private slots:
         open(log);
         picture(&log, u"log"_s);
         QCOMPARE(one(u"select UserOperation as value from S_Logs order by RowID desc limit 1"_s), u"it's done"_s);
+
+        // The keys lead from the days to the person, who is found by his login, too.
+        const auto shown = [&log] { return log.findChild<QAbstractItemView *>()->model()->rowCount(); };
+        const int all = shown();
+        log.findChild<QLineEdit *>(u"start_rq"_s)->setFocus();
+        press(u"Return, Return"_s);
+        type(u"nobody"_s);
+        press(u"Return"_s);
+        QCOMPARE(shown(), 0);
+        press(u"Ctrl+A"_s);
+        type(one(u"select LoginName as value from S_Info_ZhiYuan where ZhyID = '%1'"_s.arg(session.user().id)));
+        press(u"Return"_s);
+        QVERIFY(shown() > 0 && shown() <= all);
+        const Answer wrongWay(u"开始日期不能晚于结束日期"_s);
+        log.findChild<QLineEdit *>(u"start_rq"_s)->setFocus();
+        press(u"Ctrl+A"_s);
+        type(u"20980101"_s);
+        press(u"Alt+A"_s);
     }
 
     // The file is one that the usual tools read back.
