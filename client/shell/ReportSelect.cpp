@@ -102,9 +102,9 @@ void TFrmReportSelect::requireRow() const
         throw Refused(u"没有发现报表文件，请在打印设计里增加!"_s);
 }
 
-QString TFrmReportSelect::askName()
+QString TFrmReportSelect::askName(const QString &title, const QString &first)
 {
-    const std::optional<QString> name = askText(this, u"添加报表"_s, u"报表名称:"_s, {}, [this](const QString &name) {
+    const std::optional<QString> name = askText(this, title, u"报表名称:"_s, first, [this](const QString &name) {
         if (name.isEmpty())
             throw Refused(u"报表名称不允许为空，请正确填写报表名称!"_s);
         listedName(m_code, name);
@@ -145,7 +145,7 @@ void TFrmReportSelect::copy()
 void TFrmReportSelect::rename()
 {
     requireRow();
-    const QString name = askName();
+    const QString name = askName(u"修改报表名称"_s, m_templates.text(u"ReportName"));
     m_session.database().run(u"update S_Report set ReportName = :name, ReportFileName = :file where ReportID = :id"_s,
         { { u"name"_s, name }, { u"file"_s, m_code.code + u'_' + name + u".frf"_s },
             { u"id"_s, m_templates.text(u"ReportID") } });

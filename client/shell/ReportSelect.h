@@ -24,7 +24,7 @@ public:
     Dataset &templates() { return m_templates; }
 
 private:
-    QString askName();
+    QString askName(const QString &title = QStringLiteral("添加报表"), const QString &first = {});
     void add(const QString &name, const QByteArray &text, const QString &fileName);
     void create();
     void copy();

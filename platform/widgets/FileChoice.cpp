@@ -6,6 +6,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QListView>
+#include <QRegularExpression>
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
@@ -104,7 +105,8 @@ QString askFileToSave(QWidget *at, const QString &title, const QString &name, co
         const auto isTyped = [&](const QString &ending) { return file.endsWith(ending, Qt::CaseInsensitive); };
         return endings.isEmpty() || std::ranges::any_of(endings, isTyped) ? file : file + endings.first();
     };
-    dialog.selectFile(complete(QString(name).replace(u'/', u'-')));
+    static const QRegularExpression refusedBySticks(u"[/\\\\:*?\"<>|]"_s); // and by the shares of other systems
+    dialog.selectFile(complete(QString(name).replace(refusedBySticks, u"-"_s)));
     while (dialog.exec() == QDialog::Accepted) {
         const QString file = complete(dialog.selectedFiles().value(0));
         if (QFileInfo::exists(file)

@@ -106,7 +106,7 @@ private slots:
             }
             QCOMPARE(templatesOf(u"JHA"_s), u"JHA_横版.frf JHA_竖版.frf"_s);
             {
-                const Answer named(u"添加报表"_s, name(u"窄版"_s));
+                const Answer renamed(u"修改报表名称"_s, name(u"窄版"_s)); // what it is called stands there, marked
                 press(u"Alt+E"_s);
             }
             {

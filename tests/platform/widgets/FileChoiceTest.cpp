@@ -72,6 +72,14 @@ private slots:
             QCOMPARE(askFileIn(nullptr, u"选择文件"_s, home.path(), {}), home.filePath(u"ab"_s));
         }
     }
+
+    // As the certificate of an article is called: people take it along on a stick.
+    void proposesWhatAnyDiskTakes()
+    {
+        const Answer saved(u"保存文件路径"_s);
+        const QString file = askFileToSave(nullptr, u"保存文件路径"_s, u"片剂 0.25g*24片/盒"_s, u"图片 (*.jpg)"_s);
+        QCOMPARE(QFileInfo(file).fileName(), u"片剂 0.25g-24片-盒.jpg"_s);
+    }
 };
 
 QTEST_MAIN(FileChoiceTest)
