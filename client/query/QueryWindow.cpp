@@ -299,6 +299,8 @@ void QueryWindow::pick(Field &field, const QString &name)
 void QueryWindow::checkBoxes() const
 {
     for (const QueryBox &box : m_kind.boxes) {
+        if (box.field.kind == FieldSpec::Date && !box.start.isEmpty())
+            requireDay(*m_fields, *m_fields->field(box.field.name));
         if (box.missing.isEmpty() || !m_fields->text(box.field.name).isEmpty())
             continue;
         m_fields->focus(*m_fields->field(box.field.name));

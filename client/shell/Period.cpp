@@ -10,10 +10,21 @@
 
 using namespace Qt::StringLiterals;
 
+void requireDay(FieldGroup &fields, Field &day)
+{
+    if (!day.text().isEmpty())
+        return;
+    fields.focus(day);
+    throw Refused(u"日期不能为空，请重新填写"_s);
+}
+
 void checkPeriod(FieldGroup &fields)
 {
     Field *const start = fields.field(u"start_rq"_s), *const end = fields.field(u"end_rq"_s);
-    if (!start || !end || end->text().isEmpty() || start->text() <= end->text())
+    for (Field *const day : { start, end })
+        if (day)
+            requireDay(fields, *day);
+    if (!start || !end || start->text() <= end->text())
         return;
     fields.focus(*start);
     throw Refused(u"开始日期不能晚于结束日期，请重新填写"_s);

@@ -4,10 +4,13 @@
 
 #include <functional>
 
+class Field;
 class FieldGroup;
 class QWidget;
 class Session;
 
+// No day is no question: texts compare with it, so that stock was 0 and nothing was sold before it.
+void requireDay(FieldGroup &fields, Field &day);
 // Refuses days from start_rq to end_rq that end before they begin: nothing would be found, and nobody told why.
 void checkPeriod(FieldGroup &fields);
 

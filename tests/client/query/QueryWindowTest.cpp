@@ -717,6 +717,14 @@ private slots:
                 query.fields()->setValues({ { u"spbh"_s, u"01010001"_s }, { u"spid"_s, u"SPH00000001"_s },
                     { u"BeginDate"_s, session.today() }, { u"found"_s, u"6999002000108"_s },
                     { u"dchwname"_s, u"营业大厅"_s }, { u"drhwname"_s, u"常温库"_s } });
+            for (Field *const box : query.fields() ? query.fields()->fields() : QList<Field *>()) {
+                const QString day = box->text();
+                if (!dynamic_cast<DateField *>(box) || box->isReadOnly() || box->name() == u"BeginDate") // may be open
+                    continue;
+                box->setText({}); // texts would compare with it: nothing was sold, the stock was 0
+                QVERIFY_THROWS_EXCEPTION(Refused, query.run());
+                box->setText(day);
+            }
             query.run();
             for (int page = 0; page < pages(query).count(); ++page) {
                 pages(query).setCurrentIndex(page);
