@@ -142,6 +142,7 @@ void showSums(WorkSheet &sheet)
 void addDocuments(WorkSheet &sheet)
 {
     sheet.settle();
+    checkPeriod(sheet.head());
     if (!choose(&sheet, sheet.session(), documentsToInvoice(sheet)))
         return;
     sheet.reload();

@@ -3,6 +3,7 @@
 #include "client/chooser/Chooser.h"
 #include "client/chooser/HeadsAndLines.h"
 #include "client/shell/CodeNumbers.h"
+#include "client/shell/Period.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Month.h"
@@ -18,6 +19,7 @@ namespace {
 
 void addDeliveries(WorkSheet &sheet, const QString &typed)
 {
+    checkPeriod(sheet.head());
     Session &session = sheet.session();
     Values known = sheet.known();
     known.set({ { u"typed"_s, typed }, { u"customer"_s, u'%' + typed + u'%' } });
@@ -26,8 +28,8 @@ void addDeliveries(WorkSheet &sheet, const QString &typed)
         from cwk c join mchk m on m.dwbh = c.dwbh
         where c.djbs = 'XSA' and c.dj_chonghong = '否' and c.yifahuo = '否'
           and exists (select from unshipped_lines u where u.djbh = c.djbh)
-          and (is_searched(c.djbh, c.rq, :typed, :from_rq, :to_rq)
-               or c.rq between :from_rq and :to_rq
+          and (is_searched(c.djbh, c.rq, :typed, :start_rq, :end_rq)
+               or c.rq between :start_rq and :end_rq
                   and (m.danwbh ilike :customer or m.zjm ilike :customer or m.dwmch ilike :customer))
           and not exists (select from wlgl_add_dj w where w.lshh = :lshh and w.djbh = c.djbh) order by c.djbh)"_s;
     const std::optional<Chosen> chosen = choose(&sheet, session,
@@ -82,11 +84,11 @@ WorkSheetKind newShipment(Session &session)
             { .name = u"fhrq"_s, .caption = u"发货日期"_s, .kind = FieldSpec::Date, .width = 3 },
             { .name = u"fhy"_s, .caption = u"发货人"_s, .kind = FieldSpec::Lookup, .width = 3 },
             { .name = u"beizhu"_s, .caption = u"备注"_s, .width = 6 },
-            { .name = u"from_rq"_s, .caption = u"开始日期"_s, .kind = FieldSpec::Date, .width = 3 },
-            { .name = u"to_rq"_s, .caption = u"结束日期"_s, .kind = FieldSpec::Date, .width = 3 } },
+            { .name = u"start_rq"_s, .caption = u"开始日期"_s, .kind = FieldSpec::Date, .width = 3 },
+            { .name = u"end_rq"_s, .caption = u"结束日期"_s, .kind = FieldSpec::Date, .width = 3 } },
         .initial = { { u"qidian"_s, u"仓库"_s }, { u"fhy"_s, session.user().name },
-            { u"from_rq"_s, firstOfMonth(session.today()) } },
-        .today = { u"fhrq"_s, u"to_rq"_s },
+            { u"start_rq"_s, firstOfMonth(session.today()) } },
+        .today = { u"fhrq"_s, u"end_rq"_s },
         .choices
         = { { u"PlateNumber"_s,
                 { u"select PlateNumber, CarCode, CarName, zjm from Info_Car where beactive = '是' order by CarName"_s,
@@ -100,7 +102,7 @@ WorkSheetKind newShipment(Session &session)
                     { u"姓名"_s, u"编号"_s, u"电话"_s } } } },
         .needed = { { u"qidian"_s, u"起点不能为空"_s }, { u"PlateNumber"_s, u"车牌号不能为空"_s },
             { u"sjName"_s, u"司机不能为空"_s }, { u"thfs"_s, u"配送方式不能为空"_s } },
-        .notMissed = { u"from_rq"_s, u"to_rq"_s },
+        .notMissed = { u"start_rq"_s, u"end_rq"_s },
         .table = u"wlgl_add_dj"_s,
         .key = { u"lshh"_s },
         .drawKey = [&session] { return nextNumber(session, u"lsh"_s); },
