@@ -1,5 +1,6 @@
 #include "client/basedata/RecordDialog.h"
 
+#include "client/shell/GoodsScan.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
@@ -123,9 +124,9 @@ void TPublicInfoGridAdd::fillForm()
     for (const QString &rate : withheldRates(m_session, m_table.name()))
         if (Field *const field = fields.field(rate))
             field->setReadOnly(true);
-    for (const QStringView code : { u"CardCode", u"sptm" })
-        if (Field *const field = fields.field(code))
-            acceptScans(field->widget());
+    acceptBarcodes(fields);
+    if (Field *const card = fields.field(u"CardCode"))
+        acceptScans(card->widget());
     fields.onLeave = [this](Field &field, bool changed) {
         if (changed)
             m_table.kind().onChanged ? m_table.kind().onChanged(*this, field.name())

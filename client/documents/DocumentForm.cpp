@@ -126,6 +126,8 @@ void Tdj_design_frm::makeHead()
     fillChoices(*m_head, m_definition, m_session);
     FieldGroup &group = m_head->fields();
     group.bind(m_document.head());
+    if (!m_definition.hasLines())
+        acceptBarcodes(group);
     group.onLeave = [this](Field &field, bool changed) {
         if (changed)
             m_headEntry.typed(field.name());

@@ -1,6 +1,7 @@
 #include "client/shell/GoodsScan.h"
 
 #include "client/shell/Session.h"
+#include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Scans.h"
 
 using namespace Qt::StringLiterals;
@@ -36,6 +37,13 @@ void takeGoodsScans(QWidget *window, Session &session, const std::function<void(
 bool isCard(Session &session, const QString &code) { return nameOf(session, code) == card; }
 
 bool isArticle(Session &session, const QString &code) { return nameOf(session, code) == article; }
+
+void acceptBarcodes(const FieldGroup &fields)
+{
+    for (const QStringView name : { u"sptm", u"cpbs" })
+        if (Field *const field = fields.field(name))
+            acceptScans(field->widget());
+}
 
 void nameCodes(QWidget *window, Session &session)
 {

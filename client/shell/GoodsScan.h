@@ -3,6 +3,7 @@
 #include <QString>
 #include <functional>
 
+class FieldGroup;
 class QWidget;
 class Session;
 
@@ -10,6 +11,9 @@ class Session;
 void nameCodes(QWidget *window, Session &session);
 bool isCard(Session &session, const QString &code); // or a member's telephone
 bool isArticle(Session &session, const QString &code); // and nobody's card
+
+// Boxes that keep what stands on a pack get it by scanning, too; any other one refuses it.
+void acceptBarcodes(const FieldGroup &fields);
 
 // In this window a scanned article belongs to the lines, whatever has the focus: a remark, a quantity, a button. So
 // does what else it `knows`.

@@ -50,6 +50,7 @@ QList<Taker> takers;
 QList<Kept> waiting;
 QList<QDialog *> boxes; // that don't get them, until what they were asked for goes on
 bool isTaking = false;
+QString typedLate; // a code that a message has kept
 
 void deliverSoon();
 
@@ -215,6 +216,7 @@ void deliver()
         else
             refuse(taker.window, u"条码"_s, code);
     } else {
+        typedLate = code;
         KeptKeys::type(code + u'\r');
     }
     isTaking = false;
@@ -431,6 +433,8 @@ void takeOut(QWidget *place)
         field->restate(typed.before);
         field->setModified(typed.wasModified);
         field->setRefused(typed.wasRefused);
+        if (field->onEdited) // the mnemonic of a name
+            guarded(place, field->onEdited);
     } else if (QLineEdit *const line = lineIn(place)) {
         line->setText(typed.before);
         line->setModified(typed.wasModified);
@@ -457,8 +461,6 @@ bool isForAnyText(QWidget *focus)
         || (line && ((!Field::of(focus) && !isCell) || isSecret(line)));
 }
 
-bool isForNumbers(QWidget *focus) { return dynamic_cast<DateField *>(focus) || dynamic_cast<NumberField *>(focus); }
-
 // The window has no use for it. It says so instead of taking it for a text, or its Enter for an answer.
 bool refusesCode(QWidget *focus, const QString &code)
 {
@@ -467,7 +469,8 @@ bool refusesCode(QWidget *focus, const QString &code)
         return false;
     QString name;
     guarded(focus, [&] { name = nameOf(code); });
-    if (name.isEmpty() && isText(focus) && !(isForNumbers(focus) && isBarcode(code)))
+    const bool isLate = std::exchange(typedLate, {}) == code; // whoever has scanned it saw a message, not this field
+    if (name.isEmpty() && isText(focus) && !isLate && !isBarcode(code))
         return false;
     takeOut(focus);
     refuse(focus->window(), name.isEmpty() ? u"条码"_s : name, code, isText(focus) ? focus : nullptr);

@@ -130,7 +130,7 @@ private slots:
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
         auto *const date = form.findChild<QLineEdit *>(u"yyzzyxq"_s);
-        for (const QString &code : { u"6999007000172"_s, u"6901234567892"_s }) {
+        for (const QString &code : { u"6999007000172"_s, u"6901234567892"_s, u"81122330000000000001"_s }) {
             date->setFocus();
             date->selectAll();
             type(u"20991331"_s);

@@ -1,3 +1,7 @@
+#include "client/basedata/MasterList.h"
+#include "client/basedata/RecordDialog.h"
+#include "client/basedata/tables/QuickEntry.h"
+#include "client/basedata/tables/TableEditor.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/KeptKeys.h"
 #include "tests/client/sweeps/Walk.h"
@@ -6,10 +10,13 @@
 #include <QTableView>
 
 // Whatever has the focus in a window, an article, a card or a telephone number that is scanned there is no text and no
-// answer: nothing is stored by it, and the window can still be left.
+// answer: nothing is stored by it, and the window can still be left. In the dialog of a record it stays in no box but
+// those that keep codes.
 class ScansSweep : public QObject, Walk
 {
     Q_OBJECT
+
+    const QString nobodys = u"6901234567892"_s; // a barcode that no article has
 
     struct Place
     {
@@ -47,14 +54,19 @@ class ScansSweep : public QObject, Walk
         return places;
     }
 
+    static bool isRecord(const QWidget &window)
+    {
+        return dynamic_cast<const TPublicInfoGridAdd *>(&window) || dynamic_cast<const TInfo_BaseData_kslr *>(&window);
+    }
+
     void see(QWidget &window) override
     {
-        if (isLeaving || window.isModal())
+        if (isLeaving || (window.isModal() && !isRecord(window)))
             return;
         QStringList before = stored();
         const QPointer<QWidget> still(&window);
         for (const Place &place : placesIn(window)) {
-            for (const QString &code : { u"6999002000108"_s, u"7WWW00003"_s, u"12000001023"_s }) {
+            for (const QString &code : { u"6999002000108"_s, u"7WWW00003"_s, u"12000001023"_s, nobodys }) {
                 if (!place.widget || !place.widget->isVisible())
                     break;
                 wake(window);
@@ -70,6 +82,10 @@ class ScansSweep : public QObject, Walk
                 QTest::qWait(1);
                 if (!still)
                     return fault(u"a scan closes the window"_s);
+                if (const Field *const field = place.widget ? Field::of(place.widget) : nullptr; field
+                    && isRecord(window) && field->text().contains(code)
+                    && !place.widget->property("acceptsScans").isValid())
+                    fault(u"a scan stays in "_s + field->name());
             }
             const QStringList now = stored();
             for (const QString &table : now)
@@ -81,7 +97,10 @@ class ScansSweep : public QObject, Walk
         }
     }
 
-    bool goesOn(QWidget &) override { return false; }
+    bool goesOn(QWidget &window) override
+    {
+        return dynamic_cast<TPublicInfo *>(&window) || dynamic_cast<TInfo_BaseData_Frm *>(&window);
+    }
 
 private slots:
     void window_data() { addWindows(); }
