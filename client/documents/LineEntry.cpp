@@ -146,18 +146,17 @@ void LineEntry::takeShelf()
 
 void LineEntry::takeCard()
 {
-    m_document.memberCard.clear();
     const QString code = m_document.text(u"cardcode");
     if (code.isEmpty())
         return;
-    const Rows cards
-        = database().run(u"select CardID from Base_Info_Card where CardCode = upper(:code) and beactive = '是'"_s,
-            { { u"code"_s, code } });
+    const QString id = m_document.text(u"cardid"); // the number may have changed since
+    const Rows cards = database().run(u"select from Base_Info_Card where beactive = '是' and "_s
+            + (id.isEmpty() ? u"CardCode = upper(:code)"_s : u"CardID = :id"_s),
+        { { u"code"_s, code }, { u"id"_s, id } });
     if (cards.isEmpty()) {
         m_clerk.showHead(u"cardcode"_s);
         throw Refused(u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
     }
-    m_document.memberCard = cards.first().text(u"CardID");
 }
 
 // --- a typed cell ---

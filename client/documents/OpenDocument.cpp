@@ -349,7 +349,7 @@ void OpenDocument::discard()
     replaced.clear();
     reversed.clear();
     source.clear();
-    memberCard.clear();
+    sources = {};
     openDocuments().removeAll(m_id);
     m_id.clear();
 }
@@ -377,7 +377,6 @@ void OpenDocument::refill(bool isAnother, const std::function<void()> &steps)
     removeFiles(m_session, files);
     m_head.set(m_initialHead);
     giveInitialValues(); // of today
-    memberCard.clear();
     typedInto.clear();
 }
 
@@ -475,6 +474,7 @@ void OpenDocument::takeTotals(const Rows &answer)
 {
     const QString before = amountToPay();
     m_totals = totalsIn(answer, m_definition);
+    sources.follow(m_head, m_lines);
     if (text(u"sjsz") == before)
         payAll(); // however many lines follow
     if (onTotals)

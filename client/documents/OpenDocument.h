@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/definitions/Definition.h"
+#include "client/documents/SourceHeads.h"
 #include "platform/data/Dataset.h"
 
 class Session;
@@ -55,7 +56,7 @@ public:
     QString replaced; // the saved document that this one replaces
     QString reversed; // the posted document whose lines this one takes back
     QString source; // the document that one without lines goes on from; the lines of others name their sources
-    QString memberCard;
+    SourceHeads sources; // of those
     QSet<QString> typedInto; // lines by RowGuid, boxes by name: what was pulled in can be pulled again, but not this
 
 private:

@@ -173,7 +173,17 @@ void pullInto(
     });
     if (!reversed.isEmpty() && document.reversed.isEmpty()) // a new document, which nobody has paid yet
         document.head().set({ { u"djbh"_s, document.newNumber() }, { u"isjs"_s, u"否"_s } });
-    copyHead(document, head, rules.copy); // in memory, so it can't fail any more
+    if (rules.replaces || !reversed.isEmpty()) // in memory, so it can't fail any more
+        document.sources.leave(document.head());
+    if (rules.source.isEmpty()) {
+        copyHead(document, head, rules.copy);
+    } else {
+        Values said;
+        for (const Values::Value &each : head)
+            if (isTaken(document, each.name, rules.copy))
+                said.set(each.name, each.value);
+        document.sources.hear(document.head(), rules.source, said);
+    }
     document.source.clear();
     dropOwnSignatures(document);
     if (!hasLines)

@@ -23,6 +23,7 @@ struct PullRules
     CopyRules copy = {};
     QStringList turned = {}; // line columns that change their sign
     bool replaces = true; // the lines that are there go
+    QString source = {}; // whose lines they are: what its head says holds as long as one of them is here
     bool isAnother = false; // a document of its own, a draft say, and not what the open one goes on from
     QString reverses = {}; // the posted document whose lines they take back
     bool keepsIds = false; // a saved document that is changed keeps its lines, whatever is typed into them

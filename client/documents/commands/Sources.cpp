@@ -162,9 +162,10 @@ void askOnceMore(Clerk &clerk)
         throw Refused();
 }
 
-void takeIn(
-    OpenDocument &document, Clerk &clerk, const Values &head, const QList<Values> &lines, const PullRules &rules = {})
+void takeIn(OpenDocument &document, Clerk &clerk, const QString &number, const Values &head, const QList<Values> &lines,
+    PullRules rules = {})
 {
+    rules.source = number;
     const bool isFurther = !rules.replaces && document.reversed.isEmpty() && !document.lacksLines();
     const auto isThere = [&document](const Values &line) {
         Values source{ { u"xgdjbh"_s, line.value(u"xgdjbh") } };
@@ -202,7 +203,7 @@ void pullDocument(OpenDocument &document, Clerk &clerk, const QString &code)
             rules.copy.keptBoxes += { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
         const Values head = heads.isEmpty() ? headOf(document, stored(chosen.head), number, u"kaipiaodjbh"_s)
                                             : headIn(rowsFor(document, heads)(chosen.head));
-        takeIn(document, clerk, head, asTaken(chosen.lines, document.definition()), rules);
+        takeIn(document, clerk, number, head, asTaken(chosen.lines, document.definition()), rules);
     };
     clerk.choose(kind);
 }
@@ -247,7 +248,8 @@ void pullLines(OpenDocument &document, Clerk &clerk, const QString &code)
         kind.ticks = ChooserKind::Ticks::Lines;
         askForPartner(kind, document.session(), document.head().values());
         kind.take = [&document, &clerk, head](const Chosen &chosen) {
-            takeIn(document, clerk, headIn(head(chosen.head)), chosen.lines, { .replaces = false });
+            takeIn(document, clerk, chosen.head.value(u"djbh").toString(), headIn(head(chosen.head)), chosen.lines,
+                { .replaces = false });
         };
     }
     clerk.choose(kind);
@@ -267,7 +269,7 @@ void pullBatches(OpenDocument &document, Clerk &clerk, const QString &code)
         Values values = document.session().context();
         values.set({ { u"djbh_tiqu"_s, chosen.head.value(u"djbh") }, { u"gzid"_s, document.id() },
             { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
-        takeIn(document, clerk, chosen.head, {},
+        takeIn(document, clerk, chosen.head.value(u"djbh").toString(), chosen.head, {},
             { .replaces = !collects,
                 .also = [&] { document.session().database().callDeclared(u"SPBill_AutoApportion_pihao"_s, values); } });
     };
@@ -333,7 +335,7 @@ void pullUpstream(const Upstream &upstream, OpenDocument &document, Clerk &clerk
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
-                takeIn(document, clerk, headOf(document, sources, number, upstream.box),
+                takeIn(document, clerk, number, headOf(document, sources, number, upstream.box),
                     asTaken(chosen.lines, definition));
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
@@ -376,7 +378,8 @@ void pullRequisition(OpenDocument &document, Clerk &clerk, const QString &)
                 from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
                 where a.djbh = :djbh)"_s,
                 key);
-            takeIn(document, clerk, headIn(head), chosen.lines, { .replaces = false });
+            takeIn(document, clerk, chosen.head.value(u"djbh").toString(), headIn(head), chosen.lines,
+                { .replaces = false });
         } };
     offerLines(kind, document, rowsOf(session, uR"(
         select b.dj_sn as dj_sort, g.spbh, g.spmch, g.shpgg, g.dw, coalesce(o.quantity, b.shl) as shl,

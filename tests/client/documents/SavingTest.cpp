@@ -799,7 +799,8 @@ private slots:
         QCOMPARE(keyed.document.lines().textAt(0, u"pihao"), u"P2"_s);
     }
 
-    // A delivery note collects orders: each adds to what is there, and the batches are enough for all of them.
+    // A delivery note collects orders: each adds to what is there, and the batches are enough for all of them. What
+    // their heads say goes with their lines.
     void severalOrdersInOneNote()
     {
         threeLines(u"120"_s);
@@ -813,6 +814,25 @@ private slots:
         }
         QCOMPARE(note.clerk.said.join(u' ').count(u"此单据已经提取"_s), 2);
         QCOMPARE(note.document.text(u"beizhu") + note.document.text(u"thfs"), u"急托运"_s);
+        KeyedDocument changed(session, u"212"_s);
+        for (const QString &order : orders) {
+            run(u"update jxddhz set ywy = djbh where djbh = :order"_s, { { u"order"_s, order } });
+            changed.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == order; };
+            changed.command(u"ftph_PC_XSF"_s);
+        }
+        const auto removeLine = [&] {
+            changed.document.lines().first();
+            changed.document.lines().remove();
+        };
+        const auto said = [&] { return changed.document.text(u"ywy") + changed.document.text(u"beizhu"); };
+        QCOMPARE(said(), orders[0] + u"急"_s);
+        while (changed.document.lines().textAt(0, u"xgdjbh") == orders[0])
+            removeLine();
+        QCOMPARE(said(), orders[1]);
+        while (!changed.document.lines().isEmpty())
+            removeLine();
+        QCOMPARE(said() + changed.document.text(u"dwbh"), session.user().name);
+        changed.document.discard();
         const Values saved{ { u"number"_s, note.save() } };
         QCOMPARE(one(u"select string_agg(xgdjbh || trim_scale(shl), ' ' order by xgdjbh) from "
                      "(select xgdjbh, sum(shl) as shl from jxdjmx where djbh = :number group by 1) s"_s,
@@ -969,6 +989,14 @@ private slots:
         take(mine, u"MQHW0400001"_s);
         take(mine, u"MQHW0400002"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, take(mine, u"MQHW0500001"_s));
+        QCOMPARE(mine.document.text(u"bhdjbh"), u"MQHW0400001、MQHW0400002"_s);
+        KeyedDocument part(session, u"420"_s);
+        take(part, u"MQHW0400001"_s);
+        take(part, u"MQHW0400002"_s);
+        part.document.lines().last();
+        part.document.lines().remove();
+        QCOMPARE(part.document.text(u"bhdjbh"), u"MQHW0400001"_s);
+        part.document.discard();
         const Values sent{ { u"number"_s, mine.save() } };
         QCOMPARE(one(u"select string_agg(xgRowGuid, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, sent),
             u"ASKEDMQHW0400001 ASKEDMQHW0400002"_s);
