@@ -74,13 +74,16 @@ void checkOldPassword(CardWindow &window, const QString &stored)
         window.refuse(u"old", u"原密码不能为空,忘记密码请主管授权！"_s);
 }
 
+// The one that the window has found, whatever its number is now.
+const QString thisCard = u"(CardID = :CardID or :CardID = '' and CardCode = upper(:CardCode))"_s;
+
 QString storePassword(CardWindow &window)
 {
     checkPassword(window);
     Database &database = window.session().database();
     Values values = knownTo(window);
     const Rows found = database.run(
-        u"select mima from Base_Info_Card where CardCode = upper(:CardCode) order by beactive desc limit 1"_s, values);
+        u"select mima from Base_Info_Card where %1 order by beactive desc limit 1"_s.arg(thisCard), values);
     if (found.isEmpty())
         window.refuse(u"CardCode", u"总店没有此卡,请重新查找!"_s);
     checkOldPassword(window, found.first().text(u"mima"));
@@ -93,7 +96,7 @@ QString storePassword(CardWindow &window)
 void tellOfPassword(CardWindow &window)
 {
     const Rows asking = window.session().database().run(
-        u"select from Base_Info_Card where CardCode = upper(:CardCode) and AskPassword = '是'"_s, knownTo(window));
+        u"select from Base_Info_Card where %1 and AskPassword = '是'"_s.arg(thisCard), knownTo(window));
     tell(&window,
         u"密码修改成功！"_s
             + (asking.isEmpty() ? u"\n这张卡付款时还不问密码，请在“会员信息管理”里把“消费要密码”改为是。"_s

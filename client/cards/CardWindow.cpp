@@ -37,6 +37,8 @@ CardWindow::CardWindow(Session &session, const CardWork &work)
         specs += { .name = u"djbh"_s, .caption = u"单据编号"_s, .readOnly = true };
     specs += QList<FieldSpec>{ { .name = u"PhoneNumber"_s, .caption = u"联系方式"_s, .readOnly = true },
         { .name = u"CardType"_s, .caption = u"卡类型"_s, .readOnly = true } };
+    if (std::ranges::none_of(work.fields, [](const FieldSpec &each) { return each.name == u"CardID"; }))
+        specs += { .name = u"CardID"_s, .width = 0 };
     m_form = new FieldForm(specs + work.fields, FieldForm::Dialog);
     fields().setValues(work.initial);
     fields().setText(u"djbh", work.draft);

@@ -6,9 +6,13 @@
 #include "client/cards/CardMoney.h"
 #include "client/cards/GiftExchange.h"
 #include "client/shell/Modules.h"
+#include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 
 #include <QLabel>
 
@@ -33,6 +37,17 @@ QWidget *cardList(Session &session, const ModuleCall &)
 QWidget *oldCardList(Session &session, const ModuleCall &call)
 {
     auto *const list = new TInfo_BaseData_Frm(session, call.parameter.trimmed());
+    list->rows().beforeRemove = [list, &session] {
+        const Dataset &card = list->rows();
+        const QString money = card.number(u"ye") != 0 ? u"储值 %1 元"_s.arg(asMoney(card.number(u"ye"))) : QString(),
+                      points = card.number(u"jifen") != 0 ? u"积分 "_s + formatted(card.number(u"jifen")) : QString();
+        if (money.isEmpty() && points.isEmpty())
+            return;
+        const QString lost = u"旧卡 %1 %2 上还有%3"_s.arg(card.text(u"kkhcode"), card.text(u"kkhname"), money + points);
+        if (!ask(list, lost + u"，删除后就没有了。仍要删除吗？"_s, { .sign = Sign::Warning }))
+            throw Refused();
+        needSupervisor(list, session, u"Ls_Pos"_s, u"删除："_s + lost);
+    };
     for (const QString &column : { u"kkhcode"_s, u"kkhname"_s, u"jifen"_s, u"ye"_s })
         list->grid().changeColumn(column, [&column](GridColumn &changed) {
             changed.editable = false;

@@ -92,6 +92,13 @@ where CardCode <> upper(trim(CardCode))
                   and o.CardID <> c.CardID);
 update Clinic_PatientcaseHistory_Master h set CardCode = upper(trim(CardCode))
 where CardCode <> upper(trim(CardCode)) and not exists (select from Base_Info_Card c where c.CardCode = h.CardCode);
+do $$
+begin
+    if pg_temp.first_time('patients') then
+        update Clinic_PatientcaseHistory_Master h set CardID = c.CardID
+        from Base_Info_Card c where c.CardCode = h.CardCode and h.CardCode <> '' and h.CardID = '';
+    end if;
+end $$;
 
 -- Goods that were taken back after their invoice need a negative one.
 update cwk c set is_fpwc = '否'

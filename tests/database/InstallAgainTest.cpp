@@ -272,14 +272,15 @@ void InstallAgainTest::cardsThatDifferInCase()
     database.runScript(R"(
         drop trigger spell_card_code on Base_Info_Card;
         insert into Base_Info_Card (CardID, CardCode, ye) values ('C1', 'ab1', 1), ('C2', 'AB1', 2), ('C3', 'cd1', 3), ('C4', 'Cd1', 4), ('C5', 'ef1 ', 5);
-        insert into Clinic_PatientcaseHistory_Master (chfdjbh, CardCode) values ('1', 'ab1'), ('2', 'AB1'), ('5', 'ef1 ');)");
+        insert into Clinic_PatientcaseHistory_Master (chfdjbh, CardCode) values ('1', 'ab1'), ('2', 'AB1'), ('5', 'ef1 ');
+        delete from installed_corrections where name = 'patients')");
     bringUpToDate(database);
     QCOMPARE(
         database
             .run(
-                u"select string_agg(CardCode || '=' || trim_scale(ye) || coalesce(' ' || chfdjbh, ''), ', ' order by "
+                u"select string_agg(c.CardCode || '=' || trim_scale(ye) || coalesce(' ' || chfdjbh, ''), ', ' order by "
                 u"CardID) as it "
-                "from Base_Info_Card left join Clinic_PatientcaseHistory_Master using (CardCode) where CardID ~ '^C.$'"_s)
+                "from Base_Info_Card c left join Clinic_PatientcaseHistory_Master using (CardID) where CardID ~ '^C.$'"_s)
             .first()
             .text(u"it"),
         u"AB1-C1=1 1, AB1=2 2, CD1=3, CD1-C4=4, EF1=5 5"_s);

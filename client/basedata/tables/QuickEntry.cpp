@@ -25,7 +25,7 @@ FieldForm *makeForm(const SimpleTable &table, const Dataset &rows)
                 : column.values.isEmpty() ? FieldSpec::Text
                                           : FieldSpec::Choice,
             .required = column.isRequired,
-            .readOnly = column.name.compare(table.keyColumn(), Qt::CaseInsensitive) == 0,
+            .readOnly = !column.isTyped || column.name.compare(table.keyColumn(), Qt::CaseInsensitive) == 0,
             .values = column.values,
             .listedOnly = true };
     }

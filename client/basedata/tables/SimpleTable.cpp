@@ -42,7 +42,7 @@ SimpleTable::SimpleTable(Session &session, const QString &name)
         const int width = column.integer(u"gridwidth");
         const QString name = column.text(u"fdname");
         m_columns += { name, column.text(u"caption"), width > 0 ? width : 100, column.isYes(u"required"),
-            onlyValues(session, name) };
+            onlyValues(session, name), !QStringList{ u"ye"_s, u"jifen"_s }.contains(name) };
     }
 }
 

@@ -17,6 +17,7 @@ public:
         int width;
         bool isRequired;
         QStringList values; // no others may stand there
+        bool isTyped; // money and points aren't
     };
 
     SimpleTable(Session &session, const QString &name); // refuses when it isn't registered

@@ -42,7 +42,7 @@ void TInfo_BaseData_Frm::fillGrid()
         columns += { .field = column.name,
             .title = column.caption,
             .width = column.width,
-            .editable = true,
+            .editable = column.isTyped,
             .visible = column.name.compare(m_table.keyColumn(), Qt::CaseInsensitive) != 0 };
         if (!column.values.isEmpty())
             columns.last().choices = [values = column.values] { return values; };
@@ -145,6 +145,8 @@ void TInfo_BaseData_Frm::remove()
         return;
     if (m_rows.state() == Dataset::State::Insert)
         return m_rows.cancel();
+    if (m_rows.beforeRemove)
+        m_rows.beforeRemove();
     m_table.remove(m_rows);
     m_rows.reopen();
     tell(this, u"资料已经删除了！"_s, Sign::Info);

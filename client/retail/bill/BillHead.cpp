@@ -203,9 +203,13 @@ void BillHead::checkNewCard()
         checkCard();
 }
 
-void BillHead::checkCard() { takeCard(findCard()); }
+void BillHead::checkCard()
+{
+    const bool isKnown = m_buyer.isMember() && m_row.text(u"CardCode") == m_card;
+    takeCard(findCard(isKnown ? m_buyer.cardId : QString()));
+}
 
-bool BillHead::keepCard() { return keepCard(findCard()); }
+bool BillHead::keepCard() { return keepCard(findCard(m_row.text(u"cardid"))); }
 
 bool BillHead::keepCard(const Rows &cards)
 {
@@ -219,21 +223,26 @@ bool BillHead::keepCard(const Rows &cards)
     }
 }
 
-Rows BillHead::findCard() const
+Rows BillHead::findCard(const QString &id) const
 {
-    const Query card = cardOf(m_row.text(u"CardCode"));
+    const Query card = cardOf(id, m_row.text(u"CardCode"));
     return m_row.text(u"CardCode").isEmpty() ? Rows() : m_session.database().run(card.sql, card.values);
 }
 
-Query BillHead::cardOf(const QString &code)
+// By the number only what somebody has just typed: it may have changed since, and be another member's now.
+Query BillHead::cardOf(const QString &id, const QString &code)
 {
-    return { u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
-             "where CardCode = upper(:code) and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
-        { { u"code"_s, code } } };
+    return { u"select CardID, CardCode, CardName, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
+             "where %1 and beactive = '是' and IsNo_blocked <> '是' limit 1"_s.arg(
+                 id.isEmpty() ? u"CardCode = upper(:code)"_s : u"CardID = :id"_s),
+        { { u"id"_s, id }, { u"code"_s, code } } };
 }
 
 void BillHead::takeCard(const Rows &cards)
 {
+    for (const QString &column : { u"CardCode"_s, u"CardName"_s })
+        if (!cards.isEmpty() && cards.first().text(column).compare(m_row.text(column), Qt::CaseInsensitive) != 0)
+            m_row.set(column, cards.first().text(column));
     m_card = m_row.text(u"CardCode");
     Buyer buyer{ .doctorRate = m_buyer.doctorRate };
     if (!m_card.isEmpty() && cards.isEmpty()) // what it has made cheaper stays so until the card is taken off the bill
@@ -270,7 +279,8 @@ void BillHead::forgetCustomer()
 bool BillHead::welcomeBack(const Values &head, QList<Query> first)
 {
     const QString seller = head.value(u"xshy2").toString().trimmed(), number = head.value(u"chfdjbh").toString();
-    first += { sellersNamed(seller), cardOf(head.value(u"CardCode").toString()), prescribedIn(number) };
+    first += { sellersNamed(seller), cardOf(head.value(u"cardid").toString(), head.value(u"CardCode").toString()),
+        prescribedIn(number) };
     QList<Rows> answers = m_session.database().runTogether(first);
     hearPrescribed(number, answers.takeLast()); // before the cashier changes what a doctor has handed over
     const Rows card = answers.takeLast(), sellers = answers.takeLast();

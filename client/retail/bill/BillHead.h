@@ -64,8 +64,8 @@ private:
     Values whoSells() const; // without what a head that came from elsewhere has said
     void checkSeller();
     void checkNewCard();
-    static Query cardOf(const QString &code);
-    Rows findCard() const;
+    static Query cardOf(const QString &id, const QString &code);
+    Rows findCard(const QString &id) const;
     void takeCard(const Rows &cards);
     bool keepCard(const Rows &cards);
     void checkTeam();

@@ -207,10 +207,11 @@ void BillLines::takeUsualPrice()
     m_rows.set({ { u"dj"_s, price }, { u"sshje"_s, rounded(price * m_rows.number(u"shl")) } });
 }
 
-static bool has(const Rows &found, const QString &code)
+static bool has(const Rows &found, const Values &article)
 {
+    const QString id = article.value(u"spid").toString(), code = article.value(u"spbh").toString().trimmed();
     for (const Rows::Row goods : found)
-        if (goods.text(u"spbh") == code)
+        if (goods.text(u"spbh") == code && (id.isEmpty() || goods.text(u"spid") == id))
             return true;
     return false;
 }
@@ -242,7 +243,7 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
             numbers += m_rows.integer(u"plh");
             if (goods[i].value(u"isFree").toBool())
                 free += numbers.last();
-            if (!has(found[i].rows, codes[i])) // others only look like it
+            if (!has(found[i].rows, goods[i])) // others only look like it, or have its code now
                 throw Refused(u"没有此商品："_s + codes[i]);
             if (!takeFound(u"spbh"_s, codes[i], found[i])) // what may not be sold stops here
                 throw Refused();

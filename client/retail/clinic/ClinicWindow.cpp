@@ -223,7 +223,7 @@ QWidget *TFrmClinicDiagnose::makeHistory()
     m_cases->setMinimumHeight(look::titleRow + 2 * look::gridRow);
     m_cases->setEmptyText(u"病人病例历史"_s);
     m_cases->setDataset(&m_history);
-    readHistory({});
+    readHistory();
     applyLayout(
         *m_cases, m_session, { KeptLayout::Lists, u"Clinic_PatientcaseHistory_Master"_s, u"门诊病人历史病例"_s });
     m_cases->onTaken = [this] { copyCase(); };
@@ -301,7 +301,7 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
         m_case->fields().setText(u"FaBingShiJian", m_day); // the window has been open overnight
     m_card = card;
     showPatient();
-    readHistory(code);
+    readHistory();
     m_prescription->lines().dropUnfinished();
     if (!isNamed && prescribesForAnother()) {
         if (code.isEmpty() || head.text(u"CardCode") != code)
@@ -381,11 +381,11 @@ void TFrmClinicDiagnose::enterCard(bool isNew)
         goOn();
 }
 
-void TFrmClinicDiagnose::readHistory(const QString &card)
+void TFrmClinicDiagnose::readHistory()
 {
     m_history.open(
-        u"select * from Clinic_PatientcaseHistory_Master where CardCode = :card and CardCode <> '' order by chfdjbh"_s,
-        { { u"card"_s, card } });
+        u"select * from Clinic_PatientcaseHistory_Master where CardID = :card and CardID <> '' order by chfdjbh"_s,
+        { { u"card"_s, m_card.value(u"CardID").toString() } });
 }
 
 // --- the case ---
@@ -433,7 +433,8 @@ Rows TFrmClinicDiagnose::storeCase()
     m_case->fields().collect();
     Values written = m_session.context();
     written.set(m_case->fields().values());
-    written.set({ { u"chfdjbh"_s, patient().text(u"chfdjbh") }, { u"CardCode"_s, patient().text(u"CardCode") } });
+    written.set({ { u"chfdjbh"_s, patient().text(u"chfdjbh") }, { u"CardCode"_s, patient().text(u"CardCode") },
+        { u"CardID"_s, m_card.value(u"CardID").toString() } });
     const Rows answer = m_session.database().callDeclared(u"SPClinic_CasesSave"_s, written);
     m_case->fields().setStored();
     m_owner = patient().text(u"CardCode");
@@ -468,12 +469,14 @@ std::function<void()> TFrmClinicDiagnose::missingCase()
     }
     Values written = m_session.context();
     written.set({ { u"number"_s, head.text(u"chfdjbh") }, { u"card"_s, head.text(u"CardCode") },
-        { u"doctor"_s, m_session.user().name }, { u"day"_s, m_session.today() } });
+        { u"id"_s, m_prescription->head().buyer().cardId }, { u"doctor"_s, m_session.user().name },
+        { u"day"_s, m_session.today() } });
     return [this, written] { // her goods have waited, and somebody else stands at the left
         m_session.database().run(uR"(
-            insert into Clinic_PatientcaseHistory_Master (chfdjbh, CardCode, ShenHeRen, FaBingShiJian, username, fdbs)
-            values (:number, :card, :doctor, :day, :doctor, :fdbs)
-            on conflict (chfdjbh) do update set (CardCode, ShenHeRen) = (excluded.CardCode, excluded.ShenHeRen))"_s,
+            insert into Clinic_PatientcaseHistory_Master (chfdjbh, CardCode, CardID, ShenHeRen, FaBingShiJian, username, fdbs)
+            values (:number, :card, :id, :doctor, :day, :doctor, :fdbs)
+            on conflict (chfdjbh) do update set (CardCode, CardID, ShenHeRen)
+                = (excluded.CardCode, excluded.CardID, excluded.ShenHeRen))"_s,
             written);
     };
 }

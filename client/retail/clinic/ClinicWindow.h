@@ -39,7 +39,7 @@ private:
     bool fillsPrescription();
     void writeHead(); // of the prescription: which case, and whose
     void enterCard(bool isNew);
-    void readHistory(const QString &card);
+    void readHistory();
 
     bool beginCase();
     void startAnew(); // 新开单据

@@ -46,16 +46,26 @@ Rows storedGoods(Session &session, const QString &list, const QString &number)
 }
 
 // Article, quantity and bundle only, so that the price is today's. Gifts come by themselves; what else was for nothing
-// stays away unless it still is.
-QList<Values> asBoughtAgain(const QList<Values> &lines)
+// stays away unless it still is. An article has the code and name of today: another one may have the old code.
+QList<Values> asBoughtAgain(const Session &session, const QList<Values> &lines)
 {
+    QStringList ids;
+    for (const Values &line : lines)
+        ids += line.value(u"spid").toString();
+    QHash<QString, Values> now;
+    for (const Rows all = session.database().run(u"select spid, spbh, spmch from spkfk where beactive = '是' "
+                                                 "and spid = any (string_to_array(:ids, ','))"_s,
+             { { u"ids"_s, ids.join(u',') } });
+         const Rows::Row article : all)
+        now[article.text(u"spid")] = article.values();
     QList<Values> goods;
     for (const Values &line : lines) {
         if (line.value(u"youxj").toInt() == Gift || line.value(u"shl").toDouble() <= 0)
             continue;
         Values again;
-        for (const QString &column : { u"spbh"_s, u"spmch"_s, u"shl"_s, u"cxfabh"_s })
+        for (const QString &column : { u"spid"_s, u"spbh"_s, u"spmch"_s, u"shl"_s, u"cxfabh"_s })
             again.set(column, line.value(column));
+        again.set(now.value(line.value(u"spid").toString()));
         again.set(u"isFree"_s, line.value(u"dj").toDouble() == 0);
         goods += again;
     }
@@ -67,14 +77,14 @@ QList<Values> asBoughtAgain(const QList<Values> &lines)
 // The list has shown what they cost then.
 void sellAtTodaysPrice(BillScreen &screen, const QList<Values> &lines)
 {
-    screen.lines().addSellable(asBoughtAgain(lines));
+    screen.lines().addSellable(asBoughtAgain(screen.session(), lines));
     const Dataset &bill = screen.lines().rows();
     const QString price = u"0.00##"_s;
     QStringList changed;
     for (const Values &line : lines)
         for (int row = 0; row < bill.count(); ++row) {
             const double then = line.value(u"dj").toDouble(), now = bill.valueAt(row, u"dj").toDouble();
-            if (bill.textAt(row, u"spbh") == line.value(u"spbh").toString() && then != 0 && now != 0 && now != then)
+            if (bill.textAt(row, u"spid") == line.value(u"spid").toString() && then != 0 && now != 0 && now != then)
                 changed += u"%1 原为 %2 元，现为 %3 元"_s.arg(
                     bill.textAt(row, u"spmch"), formatted(then, price), formatted(now, price));
         }
@@ -201,11 +211,17 @@ Rows linesOf(Session &session, const QString &day, const QString &number)
     return readAs(session, u"tmp_pos_mxls"_s, all, u"b.plh"_s);
 }
 
+// Who has bought it, whatever the number of the card is now.
+Rows memberOf(const Session &session, const Values &bill)
+{
+    return session.database().run(u"select CardID, CardCode, CardName, jifen, PhoneNumber from Base_Info_Card "
+                                  "where CardID = :cardid and beactive = '是'"_s,
+        { { u"cardid"_s, bill.value(u"cardid") } });
+}
+
 QString sumsAndMember(const Session &session, const Values &bill, const Dataset &lines)
 {
-    const Rows card = session.database().run(
-        u"select CardCode, CardName, jifen, PhoneNumber from Base_Info_Card where CardCode = upper(:code) and :code <> ''"_s,
-        { { u"code"_s, bill.value(u"CardCode") } });
+    const Rows card = memberOf(session, bill);
     if (card.isEmpty())
         return sums(bill, lines);
     const Rows::Row member = card.first();
@@ -219,9 +235,7 @@ void sellAgain(BillScreen &screen, const Chosen &bill)
 {
     BillHead &head = screen.head();
     const Values before = head.row().values();
-    const Rows card = screen.session().database().run(
-        u"select CardCode, CardName, jifen from Base_Info_Card where CardCode = upper(:code) and beactive = '是'"_s,
-        { { u"code"_s, bill.head.value(u"CardCode") } });
+    const Rows card = memberOf(screen.session(), bill.head);
     const bool takesCard = !head.buyer().isMember() && !card.isEmpty();
     Values customer = before; // the old one's prescription was filled then
     customer.set({ { u"xshy2"_s, bill.head.value(u"xshy2") }, { u"xshyid"_s, bill.head.value(u"xshyid") } });
@@ -231,7 +245,7 @@ void sellAgain(BillScreen &screen, const Chosen &bill)
     try {
         if (takesCard)
             screen.takeCard();
-        screen.lines().addSellable(asBoughtAgain(bill.lines));
+        screen.lines().addSellable(asBoughtAgain(screen.session(), bill.lines));
     } catch (const Refused &) {
         if (takesCard)
             screen.dropCard();
@@ -280,7 +294,7 @@ ChooserKind combinations(BillScreen &screen)
         .heads = rowsOf(session, uR"(
             select * from zycf_shpzb where zycf_name like '%' || :name || '%'
                 and (:card = '' or CardName like '%' || :card || '%'
-                     or CardCode in (select CardCode from Base_Info_Card where CardCode ilike :card || '%'
+                     or cardid in (select CardID from Base_Info_Card where CardCode ilike :card || '%'
                                      or PhoneNumber like :card || '%' or zjm ilike '%' || :card || '%'))
             order by rq desc, ontime desc)"_s),
         .lines = rowsOf(session, u"select * from zycf_shpmx where zycf_name = :zycf_name order by plh"_s),

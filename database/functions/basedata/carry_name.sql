@@ -23,6 +23,9 @@ begin
     for known in
         select n.thing, n.col, n.tab, n.tab_col from needed_by n
         where n.col in ('bzname', 'bm', 'huowname', 'jwhname', 'wjy', 'zhyname')
+        union all values ('bmdoc', 'bm', 'dat_zhiyuan_pay', 'suoshubumen'),
+                         ('mchk', 'dwmch', 'smartquotegoodssumlist', 'dwmch'),
+                         ('chain_info_fendian', 'fdmch', 'mchk', 'dwmch')
     loop
         execute format('create or replace trigger %I after update of %I on %I for each row
                         when (old.%2$I <> '''' and new.%2$I <> old.%2$I and new.beactive = ''是'')

@@ -1,9 +1,10 @@
 -- Money onto or off a card: the part of a retail bill that it pays, else a top-up, whose cash goes into the till.
 create or replace function move_card_money(
-    djbh text, CardCode text, CashMoney numeric, GiveMoney numeric, username text, Remark text, fdbs text) returns void
+    djbh text, CardCode text, CashMoney numeric, GiveMoney numeric, username text, Remark text, fdbs text,
+    CardID text default '') returns void
 language plpgsql as $$
 declare
-    card constant text := card_id(CardCode);
+    card constant text := card_id(CardCode, CardID);
     pays constant boolean := exists (select from tmp_pos_mast m where m.djbh = move_card_money.djbh)
                           or exists (select from pos_mast m where m.djbh = move_card_money.djbh)
                           or exists (select from retmast m where m.djbh = move_card_money.djbh);

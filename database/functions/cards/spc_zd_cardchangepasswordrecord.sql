@@ -1,10 +1,10 @@
 -- Changes a card's password, both given enciphered. Kept is who did it and when, never the password.
 create or replace function SPC_ZD_CardChangePasswordRecord(
-    CardCode text, NewPassword text, OldPassword text, username text, Remark text, fdbs text, mkbh text default 'A')
-returns void
+    CardCode text, NewPassword text, OldPassword text, username text, Remark text, fdbs text, mkbh text default 'A',
+    CardID text default '') returns void
 language plpgsql as $$
 declare
-    id constant text := card_id(CardCode);
+    id constant text := card_id(CardCode, CardID);
     card Base_Info_Card;
 begin
     select * into card from Base_Info_Card c where c.CardID = id for update;

@@ -19,11 +19,12 @@ begin
         else
             perform SPC_ZD_Update_Card_ChuZhi(
                 djbh => tender.djbh, CardCode => tender.CardCode, CashMoney => -tender.sshje, GiveMoney => 0,
-                username => charge_cards.username, Remark => '零售储值卡刷卡', fdbs => tender.fdbs, mkbh => charge_cards.mkbh);
+                username => charge_cards.username, Remark => '零售储值卡刷卡', fdbs => tender.fdbs, mkbh => charge_cards.mkbh,
+                CardID => tender.CardID);
             perform SBP_ls_Card_ChongZhi(
                 djbh => tender.djbh, CardCode => tender.CardCode, CashMoney => -tender.sshje, GiveMoney => 0,
                 username => charge_cards.username, Remark => '零售储值卡刷卡', IsNo_ZongDian => '是', fdbs => tender.fdbs,
-                mkbh => charge_cards.mkbh);
+                mkbh => charge_cards.mkbh, CardID => tender.CardID);
         end if;
     end loop;
 end $$;

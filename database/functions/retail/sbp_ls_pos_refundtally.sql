@@ -10,6 +10,7 @@ declare
     sale retmast;
     line record;
     due numeric;
+    member Base_Info_Card; -- the card may have another number since
 begin
     -- A refund goes back into what the sale took out of the stock.
     perform post_bill(m.lshh) from pos_mast m where m.xiaoph = SBP_ls_pos_RefundTally.xiaoph_old and m.djlx <> '814';
@@ -87,6 +88,7 @@ begin
     where l.lshh = lshh_new and rest is not null;
     update tmp_pos_mast m set cuxiao = rest where m.lshh = lshh_new;
     due := refund_due(lshh_new, sale.xiaoph);
+    select * into member from Base_Info_Card c where c.CardID = sale.cardid and c.beactive = '是';
     -- More than cents between that and the lines is an offer: kept back because the rest hasn't earned it, or given again
     -- because that comes back, too. The lines bear it like a rebate, and no cents of one are left.
     update tmp_pos_mxls l set yhje = s.yhje
@@ -95,8 +97,8 @@ begin
     cross join lateral refund_shares(lshh_new, round(o.money, 1) - o.listed) s
     where l.RowID = s.RowID and l.lshh = lshh_new and abs(o.money - o.rebate) > 0.1;
     update tmp_pos_mast m
-    set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcard = sale.idcard,
-        idcardName = sale.idcardName, lxrdh = sale.lxrdh, bm = sale.bm, xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2,
+    set cardid = sale.cardid, CardCode = coalesce(member.CardCode, sale.CardCode),
+        CardName = coalesce(member.CardName, sale.CardName), idcard = sale.idcard, idcardName = sale.idcardName, lxrdh = sale.lxrdh, bm = sale.bm, xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2,
         bzname = SBP_ls_pos_RefundTally.bzname, shkyid = SBP_ls_pos_RefundTally.ZhyID,
         shky = staff_name(SBP_ls_pos_RefundTally.ZhyID),
         (ysje, sshje, yhje, moling, zhkje, mxls_count) = (

@@ -278,6 +278,24 @@ private slots:
         QVERIFY(passwordFits(card(u"mima"_s), u"1357"_s));
     }
 
+    // What is on a card of the older kind is typed nowhere, and doesn't go with it unasked.
+    void oldCards()
+    {
+        shop.database().run(u"insert into lsczk (cardid, kkhcode, kkhname, ye) values ('C1', '1301', '王平', 50)"_s);
+        const std::unique_ptr<QWidget> list = open(session, u"info_czk_frm"_s, u"lsczk"_s);
+        {
+            const Answer entry(u"资料快速录入"_s, [] {
+                auto *const money = QApplication::activeModalWidget()->findChild<QLineEdit *>(u"ye"_s);
+                QVERIFY(money->isReadOnly());
+                press(u"Esc"_s);
+            });
+            press(u"Ctrl+E"_s);
+        }
+        const Answer sure(u"你确定删除此信息吗？"_s, u"Tab, Return"_s), loses(u"还有储值 50.00 元"_s);
+        press(u"Ctrl+Del"_s);
+        QCOMPARE(value(u"select kkhcode || beactive from lsczk"_s), u"1301是"_s);
+    }
+
     void gifts()
     {
         shop.database().run(

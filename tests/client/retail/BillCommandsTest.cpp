@@ -570,6 +570,48 @@ private slots:
         QCOMPARE(bill(), u"01020009 1 28"_s);
     }
 
+    // A bill that comes back is for the same member and has the same goods, whatever their numbers are by now, and
+    // whoever has the old ones.
+    void renumbered()
+    {
+        const QString goods = u"01020003"_s, other = u"01020011"_s;
+        const auto renumber
+            = [this](const QString &table, const QString &column, const QString &from, const QString &to) {
+                  shop.database().run(u"update %1 set %2 = :to where %2 = :from"_s.arg(table, column),
+                      { { u"from"_s, from }, { u"to"_s, to } });
+              };
+        const auto member = [this] { return till->head().row().text(u"CardCode"); };
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        scan(goods);
+        const QString price = bill();
+        {
+            const Answer aside(u"零售挂账备注"_s);
+            press(u"F10"_s);
+        }
+        renumber(u"Base_Info_Card"_s, u"CardCode"_s, u"6WWW00001"_s, u"NEW1"_s);
+        renumber(u"Base_Info_Card"_s, u"CardCode"_s, u"6WWW00002"_s, u"6WWW00001"_s);
+        {
+            const Answer list(u"零售挂账单提取"_s);
+            press(u"F10"_s);
+        }
+        QCOMPARE(member() + bill(), u"NEW1"_s + price);
+        payCash();
+        finishBackups();
+        renumber(u"Base_Info_Card"_s, u"CardCode"_s, u"NEW1"_s, u"NEW2"_s);
+        renumber(u"spkfk"_s, u"spbh"_s, goods, u"NEW3"_s);
+        renumber(u"spkfk"_s, u"spbh"_s, other, goods);
+        {
+            const Answer list(u"零售提取历史单据"_s);
+            run(addPastBill);
+        }
+        QCOMPARE(member() + bill(), u"NEW2"_s + QString(price).replace(goods, u"NEW3"_s));
+        renumber(u"spkfk"_s, u"spbh"_s, goods, other);
+        renumber(u"spkfk"_s, u"spbh"_s, u"NEW3"_s, goods);
+        renumber(u"Base_Info_Card"_s, u"CardCode"_s, u"6WWW00001"_s, u"6WWW00002"_s);
+        renumber(u"Base_Info_Card"_s, u"CardCode"_s, u"NEW2"_s, u"6WWW00001"_s);
+    }
+
     // What the shop has given up isn't replaced by another article whose code looks like it.
     void goneSince()
     {

@@ -532,7 +532,7 @@ private slots:
     }
 
     // One was there before the card, which the customer didn't want for it; the next one cost less. The discount on the
-    // third article has the rest priced anew.
+    // third article has the rest priced anew. The papers name the number that the card has by then.
     void oneWithoutTheCard()
     {
         window.reset();
@@ -549,6 +549,8 @@ private slots:
         type(u"16"_s);
         press(u"Return"_s);
         payCash();
+        const QString renumber = u"update Base_Info_Card set CardCode = '%2' where CardCode = '%1'"_s;
+        shop.database().run(renumber.arg(u"6WWW00001"_s, u"NEW1"_s));
         openRefunds();
         {
             const Answer equalPieces(u"本次少退 0.30 元"_s);
@@ -557,6 +559,8 @@ private slots:
         bringBack(u"1"_s, { u"现金"_s });
         bringBack(u"1"_s, { u"现金"_s });
         QCOMPARE(paidBack(), u"6.5 6.8 16"_s);
+        QCOMPARE(value(u"select CardCode from retmast order by lshh desc limit 1"_s), u"NEW1"_s);
+        shop.database().run(renumber.arg(u"NEW1"_s, u"6WWW00001"_s));
         QCOMPARE(faults(), QString());
     }
 
