@@ -44,7 +44,10 @@ QString whereItComesFrom(const Definition &definition)
 {
     const QList<Command> commands = definition.commands();
     const auto pull = std::ranges::find(commands, u"提取单据"_s, &Command::parent);
-    return pull == commands.end() ? QString() : u"用“提取单据”里的“%1”"_s.arg(pull->caption);
+    if (pull == commands.end())
+        return {};
+    const bool isTyped = pull->name.startsWith(u"cloud_"); // the first of its kind
+    return (isTyped ? u"直接填写，或者"_s : QString()) + u"用“提取单据”里的“%1”"_s.arg(pull->caption);
 }
 
 // In place of the lines.
@@ -126,8 +129,10 @@ void Tdj_design_frm::makeHead()
     fillChoices(*m_head, m_definition, m_session);
     FieldGroup &group = m_head->fields();
     group.bind(m_document.head());
-    if (!m_definition.hasLines())
+    if (!m_definition.hasLines()) {
         acceptBarcodes(group);
+        group.passesChecks = true;
+    }
     group.onLeave = [this](Field &field, bool changed) {
         if (changed)
             m_headEntry.typed(field.name());

@@ -369,11 +369,13 @@ void FieldGroup::focusNext(const Field &from) { focusFrom(m_fields.indexOf(&from
 
 void FieldGroup::focusPrevious(const Field &from) { focusFrom(m_fields.indexOf(&from), -1); }
 
-void FieldGroup::focusFrom(qsizetype index, int step)
+void FieldGroup::focusFrom(qsizetype index, int step, bool isEntered)
 {
     for (qsizetype next = index + step; next >= 0 && next < m_fields.size(); next += step) {
         Field &field = *m_fields.at(next);
         const bool isOnTheWay = field.widget()->focusPolicy() & Qt::TabFocus;
+        if (isEntered && passesChecks && dynamic_cast<const CheckField *>(&field))
+            continue;
         if (isOnTheWay && !field.isReadOnly() && field.widget()->isEnabled() && !field.widget()->isHidden())
             return focus(field);
     }
@@ -420,7 +422,7 @@ bool FieldGroup::walk(Field &field, int key)
     if (isEnter(key) && lacks(field) && hasList && !field.isReadOnly())
         QApplication::sendEvent(field.widget(), &opensList); // else she would hear only at the end that it lacks
     else if (isEnter(key) || (key == Qt::Key_Down && !isList))
-        focusNext(field);
+        focusFrom(m_fields.indexOf(&field), 1, isEnter(key));
     else if (key == Qt::Key_Up && !isList)
         focusPrevious(field);
     else

@@ -58,6 +58,8 @@ public:
     void focusNext(const Field &from);
     void focusPrevious(const Field &from);
 
+    bool passesChecks = false; // Enter, to the next text; Tab and the arrows stop at them, too
+
     // Each may throw Refused and may open dialogs.
     std::function<void(Field &field)> onEnter; // the focus has come, and stays
     std::function<void(Field &field, bool changed)> onLeave; // the focus has gone on already; also before saving
@@ -85,7 +87,7 @@ private:
     void fillWaiting();
     void fillNow(Shown shown);
     bool walk(Field &field, int key);
-    void focusFrom(qsizetype index, int step);
+    void focusFrom(qsizetype index, int step, bool isEntered = false);
 
     QWidget *m_window;
     QList<Field *> m_fields;

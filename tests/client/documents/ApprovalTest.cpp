@@ -122,6 +122,19 @@ private slots:
         QVERIFY(!form.close());
     }
 
+    // Whoever types one text after the other doesn't type into the checks between them.
+    void enterPassesChecks()
+    {
+        Tdj_design_frm form(session, u"600"_s);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        form.findChild<QLineEdit *>(u"dwmch"_s)->setFocus();
+        type(u"甲"_s);
+        press(u"Return"_s);
+        QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"shh"_s);
+        form.document().discard();
+    }
+
     // A wrong date stays, to be put right, whatever is scanned while its message is open.
     void scannedOverAWrongDate()
     {
