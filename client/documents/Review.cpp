@@ -100,7 +100,7 @@ ReviewWindow::ReviewWindow(Session &session, const ReviewKind &kind)
     both->setChildrenCollapsible(false);
     both->addWidget(states);
     auto *const lines = new Page;
-    lines->addStrip().addWidget(look::makeLabel(u"单据明细"_s));
+    lines->addStrip().addWidget(m_shown = look::makeLabel({}));
     lines->setContent(m_lineGrid);
     both->addWidget(lines);
     both->setStretchFactor(0, 3);
@@ -179,6 +179,7 @@ void ReviewWindow::showLines(int side)
 {
     const QString number = m_sides[side].rows.text(u"djbh");
     m_lines.open((side == 0 ? m_kind.left : m_kind.right).lines({ { u"djbh"_s, number } }));
+    m_shown->setText(number.isEmpty() ? u"单据明细"_s : number + u" 的明细"_s);
 }
 
 // All of them or none: a document that somebody else has changed meanwhile is named, and nothing happens.
@@ -220,6 +221,9 @@ void ReviewWindow::change(int side, const QString &statement, const QString &que
     for (const Values &document : std::as_const(documents))
         numbers += document.value(u"djbh").toString();
     m_session.log(m_kind.title, act + u": "_s + numbers.join(u' '));
-    m_sides[side].grid->untickAll(); // they may come back
+    QSet<QString> others = m_sides[side].grid->ticks(); // what is done may come back
+    for (const QString &number : std::as_const(numbers))
+        others.remove(number);
+    m_sides[side].grid->setTicks(others);
     read();
 }

@@ -5,6 +5,7 @@
 #include "platform/widgets/Page.h"
 
 class Grid;
+class QLabel;
 class QLineEdit;
 
 // Saved documents in two states side by side, the lines of the current one below, and what brings a document from one
@@ -52,5 +53,6 @@ private:
     Side m_sides[2];
     Dataset m_lines;
     Grid *m_lineGrid;
+    QLabel *m_shown; // whose lines they are
     QLineEdit *m_opinion = nullptr;
 };

@@ -245,17 +245,22 @@ void Dataset::open(const Rows &rows)
 
 void Dataset::reopen()
 {
-    if (!d->sql.isEmpty())
-        take(d->database->run(d->sql, d->values), {});
+    if (d->sql.isEmpty())
+        return;
+    const Place place = this->place();
+    take(d->database->run(d->sql, d->values), place);
+}
+
+void Dataset::reopen(const Values &values)
+{
+    d->values = values;
+    reopen();
 }
 
 void Dataset::refresh()
 {
     settle();
-    if (d->sql.isEmpty())
-        return;
-    const Place place = this->place();
-    take(d->database->run(d->sql, d->values), place);
+    reopen();
 }
 
 bool Dataset::refreshRow(const Values &key)
@@ -546,25 +551,10 @@ bool Dataset::locate(const Values &wanted)
     return row >= 0;
 }
 
-void Dataset::eachRow(const std::function<void()> &work, Reach reach)
+void Dataset::eachRow(const std::function<void()> &work)
 {
     settle();
     const Quiet quiet(*this);
-    if (reach == AlsoHidden && (d->keeps || !d->texts.isEmpty())) {
-        const auto keeps = std::exchange(d->keeps, {});
-        const QList<TextFilter> texts = std::exchange(d->texts, {});
-        const auto hideAgain = qScopeGuard([&] {
-            if (isEditing())
-                return; // refused, perhaps a row that was hidden
-            d->keeps = keeps;
-            d->texts = texts;
-            for (TextFilter &text : d->texts)
-                text.forget(); // the work may have changed rows
-            arrange();
-        });
-        arrange();
-        return eachRow(work);
-    }
     const int kept = d->row(), edits = d->edits;
     const QList<int> rows = d->shown;
     try {

@@ -37,8 +37,10 @@ public:
     // The answer of a database function, say. When the current row is among them it stays current, else it is the
     // first.
     void open(const Rows &rows);
-    void reopen(); // the last statement again; an unstored row is dropped
-    void refresh(); // stores what is pending, reads again, and the same row stays current
+    // The last statement again; the same row stays current, or the one in its place. An unstored one is dropped.
+    void reopen();
+    void reopen(const Values &values); // for other values
+    void refresh(); // stores what is pending first
     // One row as it is by now becomes the current one; a new one stands last. False when it isn't among those asked
     // for.
     bool refreshRow(const Values &key);
@@ -81,8 +83,7 @@ public:
         Dataset &m_dataset;
     };
     // Makes each row current in turn, for the work only: views stay where they are.
-    enum Reach { Shown, AlsoHidden }; // by a filter
-    void eachRow(const std::function<void()> &work, Reach reach = Shown);
+    void eachRow(const std::function<void()> &work);
 
     // --- its values; null reads as empty text and 0 ---
     const QList<Column> &columns() const;

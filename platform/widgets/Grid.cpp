@@ -341,11 +341,10 @@ void Grid::setTicks(const QSet<QString> &keys)
 
 void Grid::eachTickedRow(const std::function<void()> &work)
 {
-    const auto workOnTicked = [&] {
+    dataset()->eachRow([&] {
         if (m_model->ticks().contains(dataset()->text(m_model->tickKey())))
             work();
-    };
-    dataset()->eachRow(workOnTicked, Dataset::AlsoHidden);
+    });
 }
 
 int Grid::tickedCount() const { return int(m_model->tickedRows().size()); }
@@ -354,7 +353,7 @@ double Grid::tickedSum(QStringView field) const
 {
     DecimalSum sum;
     for (const int row : m_model->tickedRows())
-        sum.add(dataset()->sourceValue(row, field).toDouble());
+        sum.add(dataset()->valueAt(row, field).toDouble());
     return sum.value();
 }
 
@@ -387,6 +386,8 @@ void Grid::setAlwaysMarked(bool always)
 }
 
 void Grid::setFooter(bool shown) { m_footer->setVisible(shown); }
+
+void Grid::setFooterCounts(const std::function<bool(int row)> &counts) { m_footer->setCounts(counts); }
 
 void Grid::setFooterNote(const QString &text)
 {

@@ -62,15 +62,15 @@ public:
     void selectAll();
     void eachSelectedRow(const std::function<void()> &work); // makes each current in turn; they stay selected
 
-    // --- boxes to tick before each row, kept by a column that tells the rows apart. They outlive a new reading, and
-    // count also where a filter hides the row ---
+    // --- boxes to tick before each row, kept by a column that tells the rows apart. They outlive a new reading and a
+    // filter, but count only as long as their rows are seen ---
     void setTickKey(const QString &field, const QString &title = QStringLiteral("选择"));
     const QSet<QString> &ticks() const;
     void setTicks(const QSet<QString> &keys);
     void tickAll(); // the rows shown now
     void untickAll() { setTicks({}); }
     void eachTickedRow(const std::function<void()> &work);
-    int tickedCount() const; // of those that are still there
+    int tickedCount() const;
     double tickedSum(QStringView field) const;
 
     // --- looks ---
@@ -84,6 +84,7 @@ public:
     QString emptyText() const { return m_emptyText; }
     void setFooter(bool shown);
     void setFooterNote(const QString &text); // at its right end
+    void setFooterCounts(const std::function<bool(int row)> &counts); // the chosen rows, say; else all
     // What figures mean that their titles don't say: before that note, and on paper.
     void setRemark(const QString &text);
     QString remark() const { return m_remark; }

@@ -8,6 +8,8 @@
 
 #include <QPainter>
 
+#include <numeric>
+
 using namespace Qt::StringLiterals;
 
 GridFooter::GridFooter(GridModel &model, GridTitles &titles, QWidget *parent)
@@ -36,6 +38,12 @@ void GridFooter::setNote(const QString &note)
     update();
 }
 
+void GridFooter::setCounts(const std::function<bool(int row)> &counts)
+{
+    m_counts = counts;
+    forget();
+}
+
 QSize GridFooter::sizeHint() const { return { 100, look::footerRow }; }
 
 void GridFooter::forget()
@@ -44,19 +52,28 @@ void GridFooter::forget()
     update();
 }
 
+QList<int> GridFooter::counted() const
+{
+    QList<int> rows(m_model.rowCount());
+    std::iota(rows.begin(), rows.end(), 0);
+    if (m_counts)
+        rows.removeIf([this](int row) { return !m_counts(row); });
+    return rows;
+}
+
 QString GridFooter::textOf(int column) const
 {
     using enum GridColumn::Footer;
     const GridColumn &shown = m_model.column(column);
-    const int rows = m_model.rowCount();
     if (shown.footer == None)
         return {};
+    const QList<int> rows = counted();
     if (shown.footer == Count)
-        return QString::number(rows);
+        return QString::number(rows.size());
     DecimalSum sum;
     double least = 0, most = 0;
     int counted = 0;
-    for (int row = 0; row < rows; ++row) {
+    for (const int row : rows) {
         const std::optional<double> number = m_model.number(row, column);
         if (!number)
             continue;
@@ -88,7 +105,7 @@ void GridFooter::paintEvent(QPaintEvent *)
         const QRect room(left, 1, right - left, height() - 1);
         painter.drawText(room, Qt::AlignVCenter | side, metrics.elidedText(text, Qt::ElideRight, room.width()));
     };
-    const QString count = u"合计:%1条"_s.arg(m_model.rowCount());
+    const QString count = u"合计:%1条"_s.arg(m_counts ? counted().size() : m_model.rowCount());
     const int countEnd = 8 + metrics.horizontalAdvance(count) + 2;
     draw(count, 8, countEnd, Qt::AlignLeft);
 

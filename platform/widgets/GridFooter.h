@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QWidget>
+#include <functional>
 
 class GridModel;
 class GridTitles;
@@ -12,6 +13,7 @@ public:
     GridFooter(GridModel &model, GridTitles &titles, QWidget *parent);
 
     void setNote(const QString &note);
+    void setCounts(const std::function<bool(int row)> &counts);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -19,10 +21,12 @@ protected:
 
 private:
     void forget();
+    QList<int> counted() const;
     QString textOf(int column) const;
 
     GridModel &m_model;
     GridTitles &m_titles;
     QString m_note;
+    std::function<bool(int row)> m_counts;
     mutable QList<QString> m_texts; // by column, counted when next painted
 };

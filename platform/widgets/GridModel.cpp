@@ -297,9 +297,9 @@ void GridModel::tick(int row, bool ticked)
 QList<int> GridModel::tickedRows() const
 {
     QList<int> rows;
-    if (m_dataset && !m_ticks.isEmpty())
-        for (const int row : m_dataset->sourceRows())
-            if (m_ticks.contains(m_dataset->sourceText(row, m_tickKey)))
+    if (!m_ticks.isEmpty())
+        for (int row = 0; row < rowCount(); ++row)
+            if (m_ticks.contains(m_dataset->textAt(row, m_tickKey)))
                 rows += row;
     return rows;
 }

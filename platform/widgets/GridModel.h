@@ -51,7 +51,7 @@ public:
     const QSet<QString> &ticks() const { return m_ticks; }
     void setTicks(const QSet<QString> &keys);
     void tick(int row, bool ticked);
-    QList<int> tickedRows() const; // source rows, also hidden ones
+    QList<int> tickedRows() const;
 
     std::function<bool(int row, int column)> mayEdit;
     std::function<bool(int row, int column, const QVariant &typed)> enter; // false: refused

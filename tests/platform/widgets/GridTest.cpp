@@ -518,15 +518,20 @@ void GridTest::rowsAreChosenAndTicked()
     m_grid->tickAll();
     QCOMPARE(m_grid->ticks().size(), 3);
 
+    // What a filter hides isn't meant, until it is seen again.
     m_grid->setTicks({ u"a"_s, u"c"_s, u"gone"_s });
-    m_data->setFilterText(u"b"_s, { u"code"_s });
-    QStringList ticked;
-    m_grid->eachTickedRow([&] { ticked += m_data->text(u"code"); });
-    QCOMPARE(ticked, (QStringList{ u"a"_s, u"c"_s }));
-    QCOMPARE(m_data->count(), 1); // still filtered
-    QCOMPARE(m_grid->tickedCount(), 2);
-    QCOMPARE(m_grid->tickedSum(u"amount"), 2.0);
+    const auto ticked = [&] {
+        QStringList ticked{ QString::number(m_grid->tickedCount()), QString::number(m_grid->tickedSum(u"amount")) };
+        m_grid->eachTickedRow([&] { ticked += m_data->text(u"code"); });
+        return ticked;
+    };
+    const QStringList both = ticked();
+    QCOMPARE(both.mid(2), (QStringList{ u"a"_s, u"c"_s }));
+    m_data->setFilterText(u"c"_s, { u"code"_s });
+    QCOMPARE(ticked().first(), u"1"_s);
+    QCOMPARE(ticked().last(), u"c"_s);
     m_data->setFilterText({}, { u"code"_s });
+    QCOMPARE(ticked(), both);
 
     press(u"Ctrl+A"_s);
     QStringList walked;
