@@ -119,13 +119,14 @@ void TLs_huajia_jiesuan::makeLists()
     setContent(both);
 }
 
-static const QString linesOf = u"select * from tmp_pos_mxls_hj where xiaoph = "_s;
+static const QString openSlips = u"select * from tmp_pos_mast_hj where is_zx <> '停' order by xiaoph"_s,
+                     linesOf = u"select * from tmp_pos_mxls_hj where xiaoph = "_s;
 
 // The current one stays, or it is the first. Answers what is `also` asked.
 QList<Rows> TLs_huajia_jiesuan::readSlips(const QList<Query> &also)
 {
     const Values current{ { u"xiaoph"_s, m_slips.text(u"xiaoph") } };
-    const Query slips{ u"select * from tmp_pos_mast_hj where is_zx <> '停' order by xiaoph"_s },
+    const Query slips{ openSlips },
         lines{ linesOf
                 + u"(select xiaoph from tmp_pos_mast_hj where is_zx <> '停' "
                   "order by xiaoph = :xiaoph desc, xiaoph limit 1) order by plh"_s,
@@ -142,6 +143,9 @@ void TLs_huajia_jiesuan::showLines(const QString &slip, const Rows &lines)
 {
     m_shown = slip;
     m_lines.open({ linesOf + u":xiaoph order by plh"_s, { { u"xiaoph"_s, slip } } }, lines);
+    const QString found = m_number->text();
+    m_grid->setFooterNote(
+        found.isEmpty() || found == slip ? QString() : u"这里只是查看 %1，结算的是 %2"_s.arg(slip, found));
 }
 
 void TLs_huajia_jiesuan::showLines(const QString &slip)
@@ -155,8 +159,9 @@ TLs_huajia_jiesuan::Slips TLs_huajia_jiesuan::slipsEndingWith(const QString &dig
     const QString ending = u"is_zx <> '停' and right(xiaoph, length(:digits)) = upper(:digits)"_s;
     const QList<Rows> answers
         = m_session.database().runTogether({ { u"select * from tmp_pos_mast_hj where "_s + ending, values },
-            { linesOf + u"any (select xiaoph from tmp_pos_mast_hj where %1) order by plh"_s.arg(ending), values } });
-    return { answers[0], answers[1] };
+            { linesOf + u"any (select xiaoph from tmp_pos_mast_hj where %1) order by plh"_s.arg(ending), values },
+            { openSlips } });
+    return { answers[0], answers[1], answers[2] };
 }
 
 // One of last evening, say.
@@ -208,6 +213,9 @@ void TLs_huajia_jiesuan::showFound(const Slips &found)
     m_number->setText(m_found.value(u"xiaoph").toString());
     showSums(m_found.value(u"ysje").toDouble(), m_found.value(u"sshje").toDouble());
     showLines(m_number->text(), found.lines);
+    const Dataset::Quiet quiet(m_slips);
+    m_slips.open({ openSlips }, found.all);
+    m_slips.locate({ { u"xiaoph"_s, m_number->text() } });
 }
 
 void TLs_huajia_jiesuan::showSums(double listed, double paid)
@@ -286,6 +294,7 @@ QList<Rows> TLs_huajia_jiesuan::refresh(const QList<Query> &also)
     m_found = {};
     for (QLabel *const label : { m_number, m_listed, m_paid, m_discount })
         label->clear();
+    m_grid->setFooterNote({});
     m_fields->setText(u"xiaoph", {});
     m_fields->focusFirst();
     return answers;

@@ -23,7 +23,7 @@ private:
     void makeLists();
     struct Slips
     {
-        Rows heads, lines;
+        Rows heads, lines, all;
     };
     QList<Rows> readSlips(const QList<Query> &also = {});
     void showLines(const QString &slip);

@@ -300,6 +300,23 @@ private slots:
         turnTo(*settlement);
         press(u"Alt+R"_s);
         const auto *const slips = settlement->findChildren<QTableView *>().last();
+        const auto *const goods = settlement->findChildren<QTableView *>().first()->model();
+        find(u"6.8"_s);
+        const auto isShown = [&] { // the slip that will be paid is marked, and these are its goods
+            QString line;
+            for (int column = 0; column < goods->columnCount(); ++column)
+                line += goods->index(0, column).data().toString();
+            return slips->currentIndex().row() == 1 && goods->rowCount() == 1 && line.contains(u"01020003"_s);
+        };
+        {
+            const Answer leaves(u"收款结帐"_s, u"Esc"_s);
+            press(u"Return"_s);
+            QVERIFY(isShown());
+            press(u"Return"_s);
+        }
+        QVERIFY(isShown());
+        settlement->setFocus();
+        press(u"Ctrl+A, Del"_s);
         for (const int row : { 1, 0 }) {
             click(slips->viewport(), slips->visualRect(slips->model()->index(row, 0)).center());
             pay();
