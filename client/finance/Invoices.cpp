@@ -126,7 +126,8 @@ ChooserKind documentsToInvoice(WorkSheet &sheet)
 void showCorrected(WorkSheet &sheet)
 {
     const Rows corrected = sheet.session().database().run(
-        u"select sum(shl) as shl from temp_fapiao_mx where clientid = :clientid and (rule_of(djbh)).movement = 'price'"_s,
+        u"select sum(shl) as shl from temp_fapiao_mx "
+        "where clientid = :clientid and xzflag = 1 and (rule_of(djbh)).movement = 'price'"_s,
         mine(sheet));
     const QString pieces = formatted(corrected.first().number(u"shl"));
     sheet.grid().setFooterNote(pieces == u"0" ? QString() : u"数量中 %1 件只补差价"_s.arg(pieces));
@@ -393,9 +394,7 @@ void allowSecondInvoice(WorkSheet &sheet, const QString &other, const QStringLis
     const Rows known = sheet.session().database().run(uR"(
         select array_to_string((array_agg(distinct djbh))[:5], '、') || case when count(distinct djbh) > 5 then '等' else '' end as documents,
                array_to_string((array_agg(distinct invoice))[:5], '、') as invoices
-        from (select '发票管理中心' as place, djbh, fapiaoh as invoice from fapiaogl
-              union all select '发票登记中心', d.xgdjbh, m.InvoiceNo from DAT_InvoiceDetail d join DAT_InvoiceMaster m using (djbh)) i
-        where place = :other and djbh = any(string_to_array(:documents, ' ')))"_s,
+        from invoices_of(string_to_array(:documents, ' ')) where book = :other)"_s,
         { { u"other"_s, other }, { u"documents"_s, documents.join(u' ') } });
     const Rows::Row invoiced = known.first();
     if (!invoiced.text(u"documents").isEmpty()
@@ -477,5 +476,7 @@ WorkSheetKind invoices(Session &session)
                 sheet.setFocusProxy(sheet.head().field(u"direction")->widget());
                 showBegun(sheet, u"temp_fapiao_hz"_s, purchases);
                 showCorrected(sheet);
+                sheet.grid().setFooterCounts(
+                    [&lines = sheet.lines()](int row) { return lines.textAt(row, u"xzflag") == u"1"; });
             } };
 }

@@ -239,6 +239,13 @@ select expect('invoiced', (select is_fpwc from cwk where djbh = :'sold'), '是')
 select add_to_invoice('PC4', :'sold');
 select refused($c$select save_invoice('PC4', 'F5', '销', '2027-01-01')$c$, '1', '没有选择要开票的商品明细');
 
+-- Nor does an invoice that was begun earlier have what was taken back since.
+select save('220', jsonb_build_object('dwbh', :'one'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hshj', 3, 'hw', :'hall'))) as begun \gset
+select add_to_invoice('PC5', :'begun');
+select red_reverse(:'begun', '{1}');
+select refused($c$select save_invoice('PC5', 'F6', '销', '2027-01-01')$c$, '3', '在选择以后已经冲红');
+
 -- What corrects a price is on the paper with its amount, but has no pieces of its own.
 insert into temp_fapiao_mx (clientid, djbh, dj_sn, shl, hsje)
 values ('PC3', 'XSA1', 1, 4, 80), ('PC3', 'XSB1', 1, 4, -4);

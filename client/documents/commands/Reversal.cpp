@@ -35,6 +35,21 @@ void askReceiver(Session &session, const Chosen &chosen)
         throw Refused(received);
 }
 
+void askAboutInvoice(Session &session, Clerk &clerk, const QString &number)
+{
+    const Rows known = session.database().run(
+        u"select string_agg(distinct invoice, '、') as invoices from invoices_of(array[cast(:number as text)])"_s,
+        { { u"number"_s, number } });
+    const QString invoices = known.first().text(u"invoices");
+    if (!invoices.isEmpty()
+        && clerk.ask(
+               u"单据 %1 已经开过发票 %2。\n冲红以后，请删除这张发票重开，或者再开一张负数发票。\n要继续冲红吗？"_s.arg(
+                   number, invoices),
+               {})
+            != true)
+        throw Refused();
+}
+
 void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
 {
     const QString number = chosen.head.value(u"djbh").toString();
@@ -84,6 +99,7 @@ void reverse(OpenDocument &document, Clerk &clerk, const QString &)
         .initial = { { u"djlx"_s, document.definition().type() } },
         .nothing = u"没有选择冲红明细,请重新选择！"_s,
         .take = [&](const Chosen &chosen) {
+            askAboutInvoice(session, clerk, chosen.head.value(u"djbh").toString());
             if (document.definition().rule().text(u"partner") == u"store")
                 askReceiver(session, chosen);
             takeBack(document, clerk, chosen);

@@ -19,11 +19,16 @@ begin
     end if;
     perform from cwk c where c.djbh in (select h.djbh from temp_fapiao_hz h where h.clientid = save_invoice.clientid)
     order by c.djbh for update;
-    for line in select l.djbh, l.spmch, l.shl, r.shl - r.yikfapsl as open
+    for line in select l.djbh, l.spmch, l.shl, r.shl - r.yikfapsl as open,
+                       exists (select from ywmxk b where b.djbh = r.djbh and b.chonghRowGuid = r.RowGuid
+                               and not exists (select from temp_fapiao_mx o where (o.clientid, o.djbh, o.dj_sn)
+                                                                                  = (l.clientid, b.djbh, b.dj_sn))) as is_back
                 from temp_fapiao_mx l join ywmxk r using (djbh, dj_sn)
                 where l.clientid = save_invoice.clientid and l.xzflag = 1 loop
         if (rule_of(line.djbh)).owed is distinct from (case fx when '销' then 'yshye' else 'yfye' end) then
             perform refuse(1, format('单据 %s 不是%s单据，请更改业务类型或移除单据', line.djbh, case fx when '销' then '销售' else '购进' end));
+        elsif line.is_back then
+            perform refuse(3, format('单据 %s 的“%s”在选择以后已经冲红，请先点“移除单据”，再重新选择这张单据', line.djbh, line.spmch));
         elsif line.shl * line.open < 0 or abs(line.shl) > abs(line.open) then
             perform refuse(3, format('单据 %s 的“%s”只有 %s 没有开票，不能开 %s', line.djbh, line.spmch, trim_scale(line.open),
                                      trim_scale(line.shl)));

@@ -609,7 +609,10 @@ private slots:
         const Values key{ { u"number"_s, number } };
 
         KeyedDocument back(session, u"120"_s);
+        run(u"insert into fapiaogl (fapiaoh, fx, djbh) values ('FP1', '进', :number)"_s, key);
         back.command(u"jxdjchongh"_s);
+        QVERIFY(back.clerk.said.join(u' ').contains(number + u" 已经开过发票 FP1"_s));
+        run(u"delete from fapiaogl where djbh = :number"_s, key);
         QCOMPARE(back.document.text(u"isjs"), u"是"_s);
         back.command(u"dj_tiqu_TQ_JHF"_s); // other lines, so nothing is taken back any more, and nothing paid
         QCOMPARE(back.document.reversed + back.document.text(u"isjs"), u"否"_s);
