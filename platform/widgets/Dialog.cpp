@@ -73,9 +73,17 @@ QPushButton *Dialog::addCancel(const QString &caption)
     return button;
 }
 
-void Dialog::addAtLeft(QWidget *widget) { m_left->insertWidget(m_left->count() - 1, widget); }
+// A click there leaves the next keys to what the dialog is about.
+static QWidget *besideKeys(QWidget *widget)
+{
+    if (qobject_cast<QAbstractButton *>(widget) && widget->focusPolicy() == Qt::StrongFocus)
+        widget->setFocusPolicy(Qt::TabFocus);
+    return widget;
+}
 
-void Dialog::addAtRight(QWidget *widget) { m_right->addWidget(widget); }
+void Dialog::addAtLeft(QWidget *widget) { m_left->insertWidget(m_left->count() - 1, besideKeys(widget)); }
+
+void Dialog::addAtRight(QWidget *widget) { m_right->addWidget(besideKeys(widget)); }
 
 void Dialog::keepTyped(FieldGroup &fields)
 {

@@ -30,9 +30,6 @@ namespace {
 
 QRect withoutLines(const QRect &cell) { return cell.isEmpty() ? cell : cell.adjusted(0, 0, -1, -1); }
 
-// 取消 and its like may be clicked whatever is typed.
-bool leavesAll(const QWidget *widget) { return widget && widget->property("leavesAll").toBool(); }
-
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
 void setWrong(QWidget *editor, bool wrong)
@@ -232,7 +229,7 @@ protected:
             // Another window in front, such as a message or a question of a hook, isn't the end of typing.
             const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
             if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason || m_view.m_isTaking
-                || leavesAll(QApplication::focusWidget()))
+                || staysTyped(&m_view, QApplication::focusWidget()))
                 return false;
         }
         return CellDelegate::eventFilter(editor, event);
@@ -287,7 +284,7 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
             showChanges(); // the mark of the row
         const bool hasLeft = from && to && m_grid.isAncestorOf(from) && !m_grid.isAncestorOf(to) && &m_grid != to
             && to->window() == window();
-        if (hasLeft && m_grid.m_postsWhenLeft && m_model.dataset() && !m_isRefused && !leavesAll(to))
+        if (hasLeft && m_grid.m_postsWhenLeft && m_model.dataset() && !m_isRefused && !staysTyped(from, to))
             guarded(
                 this, [this] { m_model.dataset()->settle(); }, this);
     });

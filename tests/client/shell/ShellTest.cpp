@@ -7,6 +7,7 @@
 #include "client/shell/SystemLog.h"
 #include "exchange/parcel/HexCipher.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Tree.h"
 #include "tests/support/TestShop.h"
@@ -16,6 +17,7 @@
 #include <QCloseEvent>
 #include <QDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSplitter>
 #include <QTabWidget>
@@ -404,6 +406,41 @@ private slots:
         const Answer leave(u"确定要退出系统吗"_s, u"O"_s);
         const Answer loses(u"仍要退出，用新程序继续吗"_s, u"Y"_s);
         QVERIFY(window.close()); // with all these windows open
+    }
+
+    // Half a line waits while she looks into the menu or another window, and nothing is said about it meanwhile.
+    void unfinishedLineWaits()
+    {
+        session.setUser(logIn(u"经理"_s));
+        Dataset lines({ { u"shl"_s, Rows::Kind::Number } });
+        lines.append();
+        lines.post();
+        lines.beforePost = [] { throw Refused(u"数量不能为零"_s); };
+        Modules modules;
+        modules.add(u"dj_design_frm"_s, [&](Session &, const ModuleCall &) {
+            auto *const grid = new Grid;
+            grid->setDataset(&lines);
+            grid->setColumns({ { .field = u"shl"_s, .editable = true } });
+            return grid;
+        });
+        modules.add(u"other"_s, [](Session &, const ModuleCall &) { return new QLineEdit; });
+        TClientMainFrm window(session, modules, log, u"城东店【零售版】"_s);
+        static_cast<QWidget &>(window).show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        window.openModule(u"dj_design_frm"_s, u"采购订单"_s);
+        type(u"0"_s);
+        const QPointer<QWidget> cell = QApplication::focusWidget();
+        window.findChild<Tree *>()->setFocus(Qt::MouseFocusReason);
+        QTest::qWait(1);
+        window.openModule(u"other"_s, u"往来单位"_s);
+        QTest::qWait(1);
+        auto *const pages = window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+        pages->setCurrentIndex(1);
+        QCOMPARE(QApplication::focusWidget(), cell.data());
+        pages->setCurrentIndex(2);
+        QTest::qWait(1);
+        QVERIFY(lines.isEditing());
+        lines.beforePost = {};
     }
 
     // The warnings open when somebody begins to type: her keys are the menu's, and the warnings come again.

@@ -4,6 +4,8 @@
 #include "platform/widgets/Look.h"
 #include "tests/support/TestUser.h"
 
+#include <QApplication>
+#include <QPushButton>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -23,6 +25,7 @@ private slots:
     void checkMayRefuse();
     void hiddenFiguresTellNothing();
     void ticksOutliveTheSearch();
+    void keysAfterAClick();
     void emptyListGivesNothing();
     void nobodyChoosesForAClosedWindow();
 
@@ -127,6 +130,20 @@ void RowPickerTest::hiddenFiguresTellNothing()
         press(u"Return, Esc"_s);
     });
     QVERIFY(!RowPicker(nullptr, *m_data, options).pick());
+}
+
+void RowPickerTest::keysAfterAClick()
+{
+    RowPicker::Options options = this->options();
+    options.storeLayout = [](const QList<GridColumn> &) {};
+    const Answer user(u"选择商品"_s, [] {
+        for (const QPushButton *const button : QApplication::activeModalWidget()->findChildren<QPushButton *>())
+            if (button->text() == u"设置网格宽度"_s)
+                click(button, button->rect().center());
+        press(u"Down, Return"_s);
+    });
+    QVERIFY(RowPicker(nullptr, *m_data, options).pick());
+    QCOMPARE(m_data->text(u"code"), u"a1"_s);
 }
 
 void RowPickerTest::ticksOutliveTheSearch()
