@@ -191,6 +191,7 @@ void TFrmdzjgtm_import::scan()
     m_session.database().callDeclared(u"gsp_dzjgtm_input"_s, values);
     m_code->clear();
     m_codes.reopen();
+    m_codes.first(); // the one that was read
 }
 
 void TFrmdzjgtm_import::save()

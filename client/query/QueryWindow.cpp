@@ -464,13 +464,19 @@ void QueryWindow::readLists(bool asAtOpening)
     for (const std::unique_ptr<List> &list : m_lists) {
         if (!asAtOpening && m_kind.readsPageInFront && list->page != m_pages->currentIndex())
             continue;
-        list->statement
+        const QString statement
             = asAtOpening && !list->kind->atOpening.isEmpty() ? list->kind->atOpening : list->kind->statement;
+        const bool isAgain = asAtOpening || (list->statement == statement && list->asked == values);
+        list->statement = statement;
         list->asked = values;
         list->conditions = conditions(*list);
         list->current = {};
         for (const QString &column : list->kind->key)
             list->current.set(column, list->rows->value(column));
+        if (isAgain && list->current.isEmpty() && !list->rows->isEmpty()) // what it is called, not its figures
+            for (const Dataset::Column &column : list->rows->columns())
+                if (column.kind == Rows::Kind::Text)
+                    list->current.set(column.name, list->rows->value(column.name));
         list->rows->close();
         list->state = list->leader ? List::Read : List::Stale;
     }
@@ -542,7 +548,7 @@ void QueryWindow::readFollower(List &list)
     Values values = leader.values();
     for (const Values::Value &each : std::as_const(list.asked))
         values.set(u"hz_"_s + each.name, each.value);
-    list.above->setText(nameOfRow(*list.leader->grid) + u"  "_s + list.kind->title);
+    list.owner = nameOfRow(*list.leader->grid);
     ask(list, values);
 }
 
@@ -577,6 +583,8 @@ void QueryWindow::take(List &list, const Rows &rows)
         list.rows->open(rows);
         if (!list.current.isEmpty())
             list.rows->locate(list.current);
+        if (list.leader)
+            list.above->setText(list.owner + u"  "_s + list.kind->title);
     }
     if (!list.isLaidOut && !layOut(list))
         return;

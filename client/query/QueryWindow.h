@@ -48,6 +48,7 @@ private:
         QLabel *above = nullptr; // says whose rows they are
         List *leader = nullptr;
         int ledBy = -1; // the row of its leader that it shows
+        QString owner = {}; // the same in words
 
         QString statement = {}; // what it reads
         Values asked = {}; // the boxes as they were then

@@ -120,7 +120,7 @@ void SideList::read()
     const Values current = m_rows.isEmpty() ? Values() : m_rows.values();
     const Dataset::Quiet quiet(m_rows);
     m_rows.open(m_kind.rows(m_sheet.known()));
-    if (!m_rows.locate(current)) // its figures have changed
+    if (!m_rows.locate(current) && m_kind.opens) // its figures have changed
         m_rows.locate(m_sheet.key());
 }
 

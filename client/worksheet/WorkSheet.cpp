@@ -353,7 +353,10 @@ void WorkSheet::reload()
     m_isSearched = false;
     m_lines.setFilter({});
     const QString from = m_kind.rows.isEmpty() ? u"select t.* from %1 t"_s.arg(m_kind.table) : m_kind.rows;
-    m_lines.open(from + condition() + u" order by "_s + m_kind.order, known());
+    if (m_key == std::exchange(m_shownKey, m_key))
+        m_lines.reopen(known()); // she stays where she was
+    else
+        m_lines.open(from + condition() + u" order by "_s + m_kind.order, known());
     if (m_kind.headTable.isEmpty())
         return;
     m_headRow.open(u"select t.* from %1 t%2"_s.arg(m_kind.headTable, condition()), known());
@@ -783,11 +786,8 @@ void WorkSheet::save(bool staysOpen)
     if (!m_kind.headTable.isEmpty() && m_headRow.isEmpty() && hasTypedHead())
         storeHead();
     showOnly({}); // what a finder hides comes back with the saved lines
-    const int row = m_lines.currentRow(); // where she goes on typing
     if (!m_kind.saves.isEmpty())
         staysOpen ? call(m_kind.saves) : callOnly(m_kind.saves);
-    if (row >= 0 && row < m_lines.count())
-        m_lines.moveTo(row);
     markStored();
     if (m_kind.afterSave)
         m_kind.afterSave(*this);

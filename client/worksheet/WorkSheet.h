@@ -100,6 +100,7 @@ private:
     QTimer m_stateLater;
     QString m_firstStep, m_emptyText; // one of them stands in an empty sheet
     Values m_key;
+    Values m_shownKey; // whose lines are there
     Hold m_hold;
     QString m_call; // the same until its answer has come
     bool m_hasChanged = false; // since it was opened

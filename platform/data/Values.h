@@ -19,6 +19,7 @@ public:
     {
         QString name;
         QVariant value;
+        bool operator==(const Value &) const = default;
     };
 
     Values() = default;
@@ -53,6 +54,7 @@ public:
             set(each.name, each.value);
     }
 
+    bool operator==(const Values &) const = default;
     bool isEmpty() const { return m_values.isEmpty(); }
     qsizetype size() const { return m_values.size(); }
     QList<Value>::const_iterator begin() const { return m_values.cbegin(); }

@@ -79,7 +79,7 @@ void TInfo_BaseData_Frm::addCommands()
                     m_rows.post();
                     tell(this, u"保存成功！"_s, Sign::Info);
                 } },
-        { .caption = u"刷新"_s, .work = [this] { m_rows.refresh(); }, .shortcut = { Qt::Key_F5 }, .startsGroup = true },
+        { .caption = u"刷新"_s, .work = [this] { showAll(); }, .shortcut = { Qt::Key_F5 }, .startsGroup = true },
         { .caption = u"快速录入"_s, .work = [this] { enterQuickly(); }, .shortcut = { u"Ctrl+E"_s } },
         { .caption = u"打印"_s,
             .work = [this] { report().preview(this); },
@@ -121,13 +121,28 @@ void TInfo_BaseData_Frm::addFinder(QHBoxLayout &bottom, const QString &caption, 
         guarded(this, [&] {
             m_rows.settle();
             m_table.openFound(m_rows, columns, wanted->text().trimmed());
+            for (QLineEdit *const other : std::as_const(m_finders))
+                if (other != wanted)
+                    other->clear(); // it isn't what the rows were found by
         });
         wanted->selectAll(); // what is typed next begins anew
     });
+    m_finders += wanted;
     bottom.addWidget(label);
     bottom.addWidget(wanted);
     if (!focusProxy())
         setFocusProxy(wanted);
+}
+
+void TInfo_BaseData_Frm::showAll()
+{
+    m_rows.settle();
+    const Values current{ { m_table.keyColumn(), m_rows.text(m_table.keyColumn()) } };
+    const Dataset::Quiet quiet(m_rows);
+    for (QLineEdit *const wanted : std::as_const(m_finders))
+        wanted->clear();
+    m_table.openAll(m_rows);
+    m_rows.locate(current);
 }
 
 void TInfo_BaseData_Frm::enterQuickly()
@@ -149,6 +164,8 @@ void TInfo_BaseData_Frm::remove()
         m_rows.beforeRemove();
     m_table.remove(m_rows);
     m_rows.reopen();
+    if (m_rows.isEmpty()) // it was looked for: there are others
+        showAll();
     tell(this, u"资料已经删除了！"_s, Sign::Info);
 }
 

@@ -6,6 +6,7 @@
 
 class Grid;
 class QHBoxLayout;
+class QLineEdit;
 class Report;
 
 // The rows of a small table of master data, changed in the grid or in the quick entry.
@@ -24,6 +25,7 @@ private:
     void makeBottom();
     void addFinder(QHBoxLayout &bottom, const QString &caption, const QStringList &columns);
 
+    void showAll();
     void enterQuickly();
     void remove();
     void storeWidths();
@@ -33,5 +35,6 @@ private:
     SimpleTable m_table;
     Dataset m_rows;
     Grid *m_grid;
+    QList<QLineEdit *> m_finders;
     Commands m_menu; // of the grid
 };

@@ -84,6 +84,8 @@ ShopSettings::ShopSettings(Session &session)
 // Accounts, keys and the interface to other firms have windows of their own, or none.
 void ShopSettings::read()
 {
+    const Values current{ { u"section"_s, m_settings.text(u"section") }, { u"name"_s, m_settings.text(u"name") } };
+    const Dataset::Quiet quiet(m_settings);
     QJsonObject own;
     for (const Values::Value &each : m_session.ini().section(ofThisComputer))
         own.insert(each.name, each.value.toString());
@@ -102,6 +104,7 @@ void ShopSettings::read()
             and section || ' ' || name ilike '%' || :wanted || '%'
         order by section collate "zh-x-icu", name collate "zh-x-icu")"_s,
         { { u"wanted"_s, m_wanted->text().trimmed() }, { u"computer"_s, ofThisComputer }, { u"own"_s, asText(own) } });
+    m_settings.locate(current);
 }
 
 void ShopSettings::change()
@@ -115,7 +118,6 @@ void ShopSettings::change()
             return;
         const QString known = m_settings.text(u"value");
         read();
-        m_settings.locate({ { u"section"_s, section }, { u"name"_s, name } });
         joined(known, typed, m_settings.text(u"value"));
         store(section, name, typed.isEmpty() ? m_settings.text(u"usual") : typed);
     };
@@ -125,7 +127,6 @@ void ShopSettings::change()
     else
         askText(this, u"修改设置"_s, label, before, keep);
     read();
-    m_settings.locate({ { u"section"_s, section }, { u"name"_s, name } });
 }
 
 void ShopSettings::store(const QString &section, const QString &name, const QString &value)

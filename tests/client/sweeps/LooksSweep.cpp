@@ -7,8 +7,8 @@ class LooksSweep : public QObject, Walk
 {
     Q_OBJECT
 
-    const std::unique_ptr<Look> looks[5]{ comesAlong(*this), farServer(*this), plainWords(*this), keyboard(*this),
-        nothingCut(*this) };
+    const std::unique_ptr<Look> looks[6]{ comesAlong(*this), farServer(*this), plainWords(*this), keyboard(*this),
+        nothingCut(*this), staysMarked(*this) };
 
     bool m_isLooking = false;
 

@@ -56,6 +56,13 @@ private slots:
             press(u"Ctrl+Del"_s);
         }
         QCOMPARE(drivers(), u"SJ7 钱平 qp "_s);
+        QCOMPARE(editor->rows().count(), 1); // not those that were looked for
+        editor->setFocus();
+        type(u"zp"_s);
+        press(u"Return"_s);
+        QCOMPARE(editor->rows().count(), 0);
+        press(u"F5"_s);
+        QCOMPARE(editor->rows().count(), 1);
         QCOMPARE(value(u"select sjName || left(sjCode, 3) || beactive from Info_SiJi where sjName = '赵平'"_s),
             u"赵平DEL清"_s);
     }

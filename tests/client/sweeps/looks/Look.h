@@ -23,3 +23,4 @@ std::unique_ptr<Look> farServer(Walk &walk);
 std::unique_ptr<Look> plainWords(Walk &walk);
 std::unique_ptr<Look> keyboard(Walk &walk);
 std::unique_ptr<Look> nothingCut(Walk &walk);
+std::unique_ptr<Look> staysMarked(Walk &walk);
