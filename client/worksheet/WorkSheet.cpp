@@ -353,7 +353,7 @@ void WorkSheet::reload()
     m_isSearched = false;
     m_lines.setFilter({});
     const QString from = m_kind.rows.isEmpty() ? u"select t.* from %1 t"_s.arg(m_kind.table) : m_kind.rows;
-    if (m_key == std::exchange(m_shownKey, m_key))
+    if (m_key == std::exchange(m_shownKey, m_key) && m_lines.isOpen())
         m_lines.reopen(known()); // she stays where she was
     else
         m_lines.open(from + condition() + u" order by "_s + m_kind.order, known());
