@@ -47,12 +47,7 @@ void showPurchases(WorkSheet &sheet)
     if (sheet.lines().isEmpty())
         return;
     Dataset history(sheet.session().database());
-    history.open(uR"(
-        select c.rq, c.djbh, y.pihao, y.dj, y.hshj, y.shl, m.dwmch, m.danwbh, y.dw, y.jlgg, g.lshj
-        from ywmxk y join cwk c on c.djbh = y.djbh join spkfk g on g.spid = y.spid join mchk m on m.dwbh = c.dwbh
-        where y.spid = :spid and left(c.djbh, 3) in (select djbs from S_BillPosting where partner in ('supplier', 'own'))
-        order by c.djbh desc)"_s,
-        sheet.lines().values());
+    history.open(u"select * from prices_paid(:spid)"_s, sheet.lines().values());
     TInfo_BaseShPZL_getlastjj(&sheet, sheet.session(), history).exec();
 }
 

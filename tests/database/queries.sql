@@ -37,7 +37,7 @@ from (values ('销售部', 200), ('零售部', 33.98), ('质管部', 11.33), ('�
 update splsk set bm = '' where djbh like 'XSL%';
 select expect('of an older shop', sold('零售部'), 33.98);
 
--- A corrected price is no purchase, and one that was taken back no price.
+-- A corrected price is no purchase, but what the purchase has cost; one that was taken back is no price.
 select save('117', jsonb_build_object('dwbh', :'partner'),
             jsonb_build_array(jsonb_build_object('spid', spid, 'shl', 100, 'yhshj', 11.3,
     'nhshj', 11.865, 'hshj', 0.565, 'dj', 0.5, 'je', 50, 'she', 6.5, 'hsje', 56.5, 'hw', hw, 'guidpici', guidpici,
@@ -58,7 +58,7 @@ select expect('purchases',
 select red_reverse(save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
                         '[{"spid": "SPH00000001", "shl": 1, "hshj": 1130, "hw": "HWI00000001"}]'));
 select expect('prices',
-              (select round(zdjj, 2) || ' ' || round(zgjj, 2) from SPQuery_spdpfx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), '11.30 11.30');
+              (select round(zdjj, 2) || ' ' || round(zgjj, 2) from SPQuery_spdpfx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), '11.87 11.87');
 
 -- A box of a query takes a name, a code or a mnemonic, else a part of names.
 select expect(typed, array_to_string(names_meant('%' || typed || '%', list), ' '), meant)

@@ -23,10 +23,13 @@ static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name
         .heads =
             [&](const Values &) {
                 return document.session().database().run(uR"(
-                    select a.rq, b.hshj, a.djbh, b.shl, m.dwmch, g.dw, round(b.dj, 4) as dj, b.jlgg, b.pihao
-                    from ywmxk b join cwk a on a.djbh = b.djbh join mchk m on m.dwbh = a.dwbh join spkfk g on g.spid = b.spid
-                    where b.spid = :spid and left(b.djbh, 3) in (select djbs from trades where side = :side) and (:partner = '' or a.dwbh = :partner)
-                    order by a.rq desc, a.djbh desc limit 500)"_s,
+                    select l.rq, p.price as hshj, l.djbh, p.quantity as shl, l.dwmch, l.dw, net_of_tax(p.price, l.shlv, 4) as dj, l.jlgg, l.pihao
+                    from (select a.rq, a.djbh, b.dj_sn, b.shlv, m.dwmch, g.dw, b.jlgg, b.pihao
+                          from ywmxk b join cwk a on a.djbh = b.djbh join mchk m on m.dwbh = a.dwbh join spkfk g on g.spid = b.spid
+                          where b.spid = :spid and left(b.djbh, 3) in (select djbs from S_BillPosting where owed = :side and movement <> 'price')
+                            and (:partner = '' or a.dwbh = :partner)
+                          order by a.rq desc, a.djbh desc limit 500) l
+                    cross join lateral agreed_prices(l.djbh, l.dj_sn) p order by l.rq desc, l.djbh desc, l.dj_sn)"_s,
                     { { u"spid"_s, document.lines().text(u"spid") }, { u"side"_s, side },
                         { u"partner"_s, ofAll ? QString() : document.text(u"dwbh") } });
             },

@@ -42,12 +42,7 @@ void countSales(QueryWindow &window)
 void showPurchases(QueryWindow &window)
 {
     Dataset purchases(window.session().database());
-    purchases.open(uR"(
-        select a.rq, a.djbh, b.pihao, b.dj, b.hshj, b.shl, m.dwmch, m.danwbh, b.dw, b.jlgg, g.lshj
-        from ywmxk b join cwk a on a.djbh = b.djbh join spkfk g on g.spid = b.spid join mchk m on m.dwbh = a.dwbh
-        where b.spid = :spid and left(b.djbh, 3) in (select djbs from S_BillPosting where partner in ('supplier', 'own'))
-        order by b.djbh desc)"_s,
-        { { u"spid"_s, window.rows(0).text(u"spid") } });
+    purchases.open(u"select * from prices_paid(:spid)"_s, { { u"spid"_s, window.rows(0).text(u"spid") } });
     TInfo_BaseShPZL_getlastjj(&window, window.session(), purchases).exec();
 }
 

@@ -7,13 +7,16 @@ declare
     last record;
 begin
     for wrong in select distinct l.spid, round(l.hshj, 4) as price from unnest(lines) l loop
-        select y.hshj, y.dj into last
-        from ywmxk y join cwk c using (djbh) join S_BillPosting b on b.djlx = c.djlx
-        where y.spid = wrong.spid and y.hshj > 0 and y.shl > 0 and y.is_chonghong <> '是'
-          and y.RowGuid <> all (array(select l.chonghRowGuid from unnest(lines) l))
-          and (b.movement, b.partner, b.promotes, b.isreturn) = (rule.movement, rule.partner, rule.promotes, false)
-          and (rule.partner = 'supplier' or c.dwbh = head ->> 'dwbh')
-        order by c.rq desc, y.djbh desc, y.dj_sn desc limit 1;
+        select p.price as hshj, net_of_tax(p.price, y.shlv, 5) as dj into last
+        from (select y.djbh, y.dj_sn, y.shlv
+              from ywmxk y join cwk c using (djbh) join S_BillPosting b on b.djlx = c.djlx
+              where y.spid = wrong.spid and y.hshj > 0 and y.shl > 0 and y.is_chonghong <> '是'
+                and y.RowGuid <> all (array(select l.chonghRowGuid from unnest(lines) l))
+                and (b.movement, b.partner, b.promotes, b.isreturn)
+                    = (rule.movement, rule.partner, rule.promotes, false)
+                and (rule.partner = 'supplier' or c.dwbh = head ->> 'dwbh')
+              order by c.rq desc, y.djbh desc, y.dj_sn desc limit 1) y
+        cross join lateral agreed_prices(y.djbh, y.dj_sn) p order by p.quantity desc limit 1;
         if rule.partner = 'supplier' then
             update spkfjc f set zhjj = coalesce(last.hshj, f.zhjj)
             where f.spid = wrong.spid and round(f.zhjj, 4) = wrong.price;

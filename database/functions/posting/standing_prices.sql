@@ -12,15 +12,8 @@ declare
     part numeric;
 begin
     select * into traded from ywmxk l where (l.djbh, l.dj_sn) = (standing_prices.djbh, standing_prices.dj_sn);
-    select array_agg(p.hshj order by p.hshj), array_agg(p.shl order by p.hshj) into prices, quantities
-    from (select round(c.hshj, 6) as hshj, sum(c.shl) as shl
-          from (select traded.hshj, traded.shl
-                union all
-                select a.hshj, a.shl
-                from ywmxk l cross join lateral (values (l.yhshj, -l.shl), (l.nhshj, l.shl)) a(hshj, shl)
-                where (l.xgdjbh, l.xgRowGuid) = (traded.djbh, traded.RowGuid)
-                  and (rule_of(l.djbh)).movement = 'price') c
-          group by 1 having sum(c.shl) > 0) p;
+    select array_agg(p.price order by p.price), array_agg(p.quantity order by p.price) into prices, quantities
+    from agreed_prices(djbh, dj_sn) p where p.quantity > 0;
     for returned in
         select round(l.hshj, 6) as hshj, sum(l.shl) as shl
         from (select j.djbh, j.hshj, j.shl from jxdjmx j where (j.xgdjbh, j.xgRowGuid) = (traded.djbh, traded.RowGuid)

@@ -9,7 +9,8 @@ language sql stable as $$
     from (select SPQuery_spdpfx.spid) asked
     left join spkfk g on g.spid = asked.spid
     left join spkfjc f on f.spid = asked.spid
-    left join lateral (select min(p.hshj) as lowest, max(p.hshj) as highest
-                       from document_lines_of('yfye', BeginDate, SPQuery_spdpfx.spid) p
-                       where p.shl > 0 and p.hshj > 0 and p.is_chonghong <> '是') b on true;
+    left join lateral (select min(p.price) as lowest, max(p.price) as highest
+                       from document_lines_of('yfye', BeginDate, SPQuery_spdpfx.spid) l
+                       cross join lateral agreed_prices(l.djbh, l.dj_sn) p
+                       where p.quantity > 0 and p.price > 0 and l.is_chonghong <> '是') b on true;
 $$;
