@@ -98,6 +98,13 @@ create index if not exists splsk_day on splsk (rq);
 create index if not exists splsk_open on splsk (rq) where yjzh = '否';
 create index if not exists splsk_closed on splsk (jzhh) where yjzh = '是';
 
+-- Beside the ledger, which closings write to: nobody waits for them.
+create table if not exists later_costs (
+    plh text primary key,
+    je numeric(14, 5) not null
+);
+comment on table later_costs is 'What prices agreed since have added to the cost of an entry of the ledger; later_cost reads it';
+
 create table if not exists zhbuzl (
     jsfsid text primary key,
     jsfsbh text default '',

@@ -392,3 +392,20 @@ begin
                                    union all select spid, shl, zuofshl, yiwchsl from jxdjmx) l
                       where l.spid = q.spid and l.shl - l.zuofshl - l.yiwchsl > 0);
 end $$;
+
+-- What was sold before an older program booked another purchase price for it bears its part of that, by the piece.
+do $$
+begin
+    if pg_temp.first_time('later costs') then
+        insert into later_costs
+        select s.plh, sum(booked.rkje / o.shl / coalesce(u.chlxs, 1) * s.chkshl)
+        from ywmxk l
+        join ywmxk o on o.RowGuid = l.xgRowGuid and o.shl > 0
+        join splsk booked on (booked.djbh, booked.dj_sn, booked.spid) = (l.djbh, l.dj_sn, l.spid)
+        join Store_pihao_pici b on b.pici_from = o.GuidPiCi
+        left join chlspdymx u on (u.zhhsp_spid, u.chlsp_spid) = (o.spid, b.spid)
+        join splsk s on (s.spid, s.GuidPiCi) = (b.spid, b.GuidPiCi) and s.plh < booked.plh and s.chkshl <> 0
+        where left(l.djbh, 3) in (select p.djbs from S_BillPosting p where (p.movement, p.owed) = ('price', 'yfye'))
+        group by s.plh;
+    end if;
+end $$;

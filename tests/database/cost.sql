@@ -99,6 +99,18 @@ select save('220', jsonb_build_object('dwbh', :'partner'), line(goods, 2, 50)), 
 from corrected;
 select after('dearer when all were sold'),
        expect('dearer when all were sold ' || method, worth(goods), '0.00, cost 24.00') from corrected;
+-- Half of a delivery gets cheaper; then both halves go back, each for its price. What lies elsewhere keeps its own.
+update corrected set goods = fresh('经销', method);
+update corrected
+set correction = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 10, 22.6, '{"pihao": "B"}')),
+    receipt = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 10, 11.3, '{"pihao": "A"}'));
+select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods, 10, 0, '{"pihao": "B"}')),
+       correct(receipt, 5, 11.3, 4.52) from corrected;
+select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+            line(goods, 5, price, jsonb_build_object('guidpici', GuidPiCi, 'xgdjbh', djbh, 'recnum', 1, 'xgrowguid', RowGuid)))
+from corrected join ywmxk on djbh = receipt, unnest(array[4.52, 11.3]) price;
+select after('each half for its price'), expect('each half for its price ' || method, worth(goods), '0.00 200.00, cost 0.00')
+from corrected;
 select fresh('经销', '个别计价') as rest \gset
 select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
             line(:'rest', 2, 11.3, '{"pihao": "A"}') || line(:'rest', 2, 22.6, '{"pihao": "B"}'));

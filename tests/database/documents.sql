@@ -127,7 +127,7 @@ select expect('supplier', (select yfye from mchk where dwbh = :'supplier'), 85 *
 select red_reverse(:'sent_back');
 select after('purchase return reversed');
 
--- Prices agreed afterwards: 45 of the 60 of batch A are still here.
+-- Prices agreed afterwards: 45 of the 85 that were there together are left, and cost alike.
 select jsonb_build_object('spid', :'goods', 'shl', 60, 'yhshj', 11.3, 'nhshj', 12.43, 'je', 60, 'hsje', 67.8, 'hw',
                           :'hall', 'xgdjbh', :'purchase', 'recnum', 1, 'guidpici',
                           (select GuidPiCi from Store_pihao_pici where spid = :'goods' and pihao = 'A')) as correction \gset
@@ -135,7 +135,7 @@ select refused(format('select save(%L, %L, %L)', '117', jsonb_build_object('dwbh
                       jsonb_build_array(:'correction'::jsonb || '{"nhshj": 11.3}')), '1', '新价和原价相同');
 select save('117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(:'correction'::jsonb)) as dearer \gset
 select after('supplier price');
-select expect('value', (select kcje from spkfjc where spid = :'goods'), 495.00);
+select expect('value', (select kcje from spkfjc where spid = :'goods'), 481.76);
 select refused(format('select save(%L, %L, %L)', '117', jsonb_build_object('dwbh', :'supplier'),
                       jsonb_build_array(:'correction'::jsonb)), '3', '按 11.30 元成交的只有 0');
 select refused(format('select red_reverse(%L)', :'purchase'), '3', '后续单据');

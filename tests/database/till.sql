@@ -173,16 +173,6 @@ select ye, jifen, ljxfe, stock('01020001') as ibuprofen from Base_Info_Card wher
 select scan(:'bill', '01020001', 5), scan(:'bill', '02060001', 1);
 select pay(:'bill', '{"储值卡": 84}', '7WWW00002', rebate => 10);
 select xiaoph, rq from retmast where lshh = :'bill' \gset
-create function give_back(slip text, line integer default 0, quantity numeric default null) returns text
-language plpgsql as $$
-begin
-    delete from temp_posRefundmxls;
-    insert into temp_posRefundmxls
-    select r.* from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', right(slip, 5), 'WWW') r
-    where line in (plh, 0);
-    update temp_posRefundmxls set clientid = 'PC1', shl = coalesce(quantity, shl);
-    return (select lshh_new from SBP_ls_pos_RefundTally('PC1', slip, 'LSA', 'ZYI00000009', '早班', 'WWW'));
-end $$;
 select expect('found by slip number',
               (select string_agg(xiaoph, '') from SBP_ls_pos_Refund(:'rq', '小票号', right(:'xiaoph', 5), 'WWW')), :'xiaoph');
 select refused(format('select give_back(%L, 1, 6)', :'xiaoph'), '5', '布洛芬缓释胶囊”只剩 5 可退');

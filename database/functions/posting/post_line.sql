@@ -29,6 +29,9 @@ begin
                                             chkje => -cost_booked(line.chonghRowGuid), about => about,
                                             GuidPiCi => case when quantity > 0 and not reversal then '' else batch end);
         cost := entry.received;
+        if rule.isreturn then
+            perform leave_own_cost(line, quantity, amount, reversal);
+        end if;
     when 'issue' then
         select * into entry from move_stock(number, line.dj_sn, line.spid, place, chkshl => quantity, xshe => amount,
                                             GuidPiCi => batch, about => about,
@@ -43,11 +46,13 @@ begin
         margin := -cost;
     when 'send' then
         select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => -quantity,
-                                            rkje => case when reversal then -amount end, GuidPiCi => batch,
+                                            rkje => case when reversal then line.ml - amount end, GuidPiCi => batch,
                                             about => about);
         cost := -entry.received;
-        line.je := cost;
-        line.dj := round(cost / quantity, 5);
+        if not reversal then
+            line.je := cost;
+            line.dj := round(cost / quantity, 5);
+        end if;
     when 'arrive' then
         cost := case when reversal then amount else coalesce(round(quantity * unit_cost_then(line), 2), amount) end;
         select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => quantity, rkje => cost,

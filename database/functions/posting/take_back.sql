@@ -1,5 +1,5 @@
 -- Puts the goods of a refunded line back into the batches that the sale took, less what earlier refunds brought,
--- at the cost then issued. Answers the cost, negative.
+-- at the cost then issued and corrected since. Answers the cost, negative.
 create or replace function take_back(bill pos_mast, line pos_mxls) returns numeric
 language plpgsql as $$
 declare
@@ -18,7 +18,7 @@ begin
                    union all
                    select r.djbh, r.plh from retmxls r where (r.sale_xiaoph, r.sale_plh) = (line.sale_xiaoph,
                            line.sale_plh))
-               select k.hw, k.GuidPiCi, sum(k.chkshl) as quantity, sum(k.chkje) as worth
+               select k.hw, k.GuidPiCi, sum(k.chkshl) as quantity, sum(k.chkje + later_cost(k.plh)) as worth
                from splsk k join rows_of_sale s on (s.djbh, s.plh) = (k.djbh, k.dj_sn)
                where k.spid = line.spid
                group by k.hw, k.GuidPiCi having sum(k.chkshl) > 0 order by max(k.plh) desc loop
