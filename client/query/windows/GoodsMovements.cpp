@@ -70,6 +70,7 @@ QueryKind locationMovements(Session &session)
 {
     QueryKind kind = movements(session, u"货位商品帐页"_s, u"caxun_shpzy_hw"_s, u"and :huowname in ('', h.huowname)"_s,
         { u"hwjcsh"_s, u"货位结存|数量"_s, 76 }, { u"hwjcer"_s, u"货位结存|金额"_s, 90, u"0.00"_s });
+    kind.pages.first().lists.first().columns.move(13, 2); // the location, whose stock runs on at the right
     QStringList locations;
     for (const Rows::Row row : session.database().run(
              u"select huowname from huoweizl where beactive = '是' and zydengji like :zydengji || '%' order by hwbh"_s,

@@ -499,6 +499,21 @@ private slots:
         press(u"F8"_s);
     }
 
+    // Ledgers lead to it, too.
+    void whatHasNoDocumentSaysSo()
+    {
+        shop.database().run(u"select split_pack('SPH00000021', 1)"_s);
+        const QString opened
+            = shop.database().run(u"select max(djbh) from splsk where zhy = '商品拆零'"_s).first().value(0).toString();
+        QString said;
+        try {
+            TCaXun_recur_Frm(session, opened);
+        } catch (const Refused &refused) {
+            said = refused.text;
+        }
+        QCOMPARE(said, opened + u" 是系统自动记的账（商品拆零），没有单据"_s);
+    }
+
     // What a customer has ordered comes without batches: Enter asks for them as it does for goods that are typed.
     void batchesOfAnOrder()
     {
