@@ -3,9 +3,9 @@ create or replace function share_by_piece(source ywmxk, delivery text, packs num
 language plpgsql as $$
 begin
     insert into later_costs as l
-    select (e.entry).plh, amount / packs / coalesce(u.chlxs, 1) * e.shl
+    select e.plh, amount / packs / coalesce(u.chlxs, 1) * e.shl
     from entries_since(source, delivery) e
-    join known_batches b on b.GuidPiCi = (e.entry).GuidPiCi and b.pici_from = delivery
+    join known_batches b on b.GuidPiCi = e.GuidPiCi and b.pici_from = delivery
     left join chlspdymx u on (u.zhhsp_spid, u.chlsp_spid) = (source.spid, b.spid)
     where e.movement not in ('receipt', 'move')
     on conflict on constraint later_costs_pkey do update set je = l.je + excluded.je;
