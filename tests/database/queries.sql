@@ -59,6 +59,18 @@ select red_reverse(save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI
                         '[{"spid": "SPH00000001", "shl": 1, "hshj": 1130, "hw": "HWI00000001"}]'));
 select expect('prices',
               (select round(zdjj, 2) || ' ' || round(zgjj, 2) from SPQuery_spdpfx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), '11.87 11.87');
+create function bought_for(goods text) returns text
+language plpgsql as $$
+declare
+    prices text;
+begin
+    execute format('select round(zdjj, 2) || '' '' || round(zgjj, 2) from (%s) q where spid = %L',
+        (select regexp_replace(replace(regexp_replace(q.zdysqls, ':(start_rq|end_rq)', quote_literal(current_date), 'g'),
+                                       ':zydengji', ''''''), ':[a-z]\w*', '''%%''', 'g')
+         from queryset q where (q.queryid, q.datasetid) = ('CG_MX', 'rows_CG_MX_2')), goods) into prices;
+    return prices;
+end $$;
+select expect('prices of a month', bought_for('SPH00000001'), '11.87 11.87');
 
 -- A box of a query takes a name, a code or a mnemonic, else a part of names.
 select expect(typed, array_to_string(names_meant('%' || typed || '%', list), ' '), meant)
