@@ -69,11 +69,7 @@ void TFrmInfo_Flfa::addCommands()
         { .caption = u"向下"_s, .work = [this] { move(false); }, .shortcut = { u"Ctrl+Down"_s } },
         { .caption = u"刷新(&R)"_s, .work = [this] { showClasses(m_tree->currentId()); }, .startsGroup = true },
         { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
-        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
-    onClose = [this] {
-        checkCommand(this);
-        save();
-    };
+        { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
 }
 
 QWidget *TFrmInfo_Flfa::makeTree()
@@ -106,6 +102,7 @@ QWidget *TFrmInfo_Flfa::makeHead()
     below.addWidget(m_levels, 1);
     below.addWidget(m_change, 0, Qt::AlignTop);
     m_head->field(u"FlfaCode")->setReadOnly(true);
+    keepTyped(*m_head);
     setHeadOpen(false);
     return panel;
 }
@@ -135,6 +132,7 @@ void TFrmInfo_Flfa::showHead()
     setWindowTitle(m_scheme.name());
     m_head->setValues(
         { { u"FlfaCode"_s, m_scheme.code() }, { u"FlfaName"_s, m_scheme.name() }, { u"FlfaRule"_s, m_scheme.rule() } });
+    m_head->setStored();
     const QList<int> &levels = m_scheme.levels();
     QStringList lines{ m_scheme.name()
         + u"共有%1级%2位长，每级位数如下图:"_s.arg(levels.size())
@@ -246,6 +244,18 @@ void TFrmInfo_Flfa::save()
     showHead();
     showClasses(m_tree->currentId());
     tell(this, u"保存分类成功!"_s, Sign::Info);
+}
+
+void TFrmInfo_Flfa::leave()
+{
+    const auto store = [this] {
+        checkCommand(this);
+        save();
+    };
+    if (!mayClose(this, store))
+        return;
+    showHead(); // what couldn't be saved is given up
+    close();
 }
 
 void TFrmInfo_Flfa::changeHead()

@@ -33,6 +33,7 @@ private:
     void clear();
     void move(bool up);
     void save();
+    void leave();
     void changeHead();
     void setHeadOpen(bool open);
 

@@ -237,6 +237,10 @@ private slots:
             editor->findChild<QPushButton *>()->click();
         }
         editor->findChild<QLineEdit *>(u"FlfaRule"_s)->setText(u"二,2"_s);
+        {
+            const Answer stays(u"输入的内容还没有保存"_s, u"N"_s);
+            QVERIFY(!editor->close());
+        }
         const Answer leaves(
             u"分类规则填写错误，请填写每级的位数，用逗号分开，例如 2,2\n没有保存，仍要退出吗？"_s, u"Y"_s);
         press(u"Alt+Q"_s);
