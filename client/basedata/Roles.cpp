@@ -43,7 +43,9 @@ MasterListKind roles(Session &session)
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
         .beforeDelete = [&session](const Dataset &) { checkInMenu(session, u"S_Info_JueSe"_s); },
-        .isLost = losersIn(session, u"S_JueSe_UserList"_s, u"jsID"_s, u"有 %1 个用户会失去这个角色的权限。"_s),
+        .isLost = losersIn(session,
+            u"(select jsID from S_JueSe_UserList join S_Info_ZhiYuan using (ZhyID) where beactive = '是') m"_s,
+            u"jsID"_s, u"有 %1 个用户会失去这个角色的权限。"_s),
         .commands = [](TPublicInfo &list) -> QList<Command> {
             return { { .caption = u"功能权限(&G)"_s, .work = [&list] { showRights(list); }, .startsGroup = true } };
         },
