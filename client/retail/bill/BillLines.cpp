@@ -210,6 +210,11 @@ void BillLines::storeLine()
             m_counter.showAhead(totals()); // without it again
         throw;
     }
+    bool isDiscounted = false;
+    for (const Rows::Row line : std::as_const(m_written))
+        isDiscounted = isDiscounted || line.number(u"zhengdankoul") < 100;
+    if (isDiscounted && m_rows.state() == Dataset::State::Insert)
+        m_counter.hint(u"整单折扣不包括后来录入的商品，要一起打折请再按 F7"_s);
 }
 
 double BillLines::inBill(int row) const

@@ -383,6 +383,9 @@ private slots:
         QVERIFY(till->lines().rows().isEditing());
         till->lines().discountAll(90);
         QCOMPARE(paid(), 15.12);
+        scan(u"01020003"_s); // the customer may believe that it is cheaper, too
+        QCOMPARE(paid(), 15.12 + 6.8);
+        QVERIFY(till->findChild<QLabel *>(u"hint"_s)->text().contains(u"再按 F7"));
     }
 
     // 6WWW00001 is typed over 6WWW00002, and nobody waits for Enter.
