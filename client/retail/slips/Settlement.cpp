@@ -257,9 +257,7 @@ void TLs_huajia_jiesuan::settle()
     bill.function = slipFunction;
     showSums(bill.sum(u"ysje"), bill.sum(u"sshje")); // what it costs now
     m_lines.open(lines, bill.answers.last());
-    checkBeforePayment(this, m_session, m_settings, bill);
-    const BillNote note(m_session, u"零售划价单 %1 收款 %2 元"_s.arg(m_number->text(), m_paid->text()), serial);
-    if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
+    const auto giveUp = [&] {
         const Values left{ { u"lshh"_s, serial }, { u"slip"_s, m_number->text() } };
         m_session.database().runTogether({
             { uR"(
@@ -270,6 +268,16 @@ void TLs_huajia_jiesuan::settle()
         });
         showSums(m_found.value(u"ysje").toDouble(), m_found.value(u"sshje").toDouble());
         refresh();
+    };
+    try {
+        checkBeforePayment(this, m_session, m_settings, bill);
+    } catch (const Refused &) {
+        giveUp();
+        throw;
+    }
+    const BillNote note(m_session, u"零售划价单 %1 收款 %2 元"_s.arg(m_number->text(), m_paid->text()), serial);
+    if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
+        giveUp();
         return m_payments.look();
     }
     afterPayment([&] {

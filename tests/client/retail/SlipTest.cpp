@@ -562,6 +562,16 @@ private slots:
             });
             press(u"Return"_s);
         }
+        shop.database().run(u"update spkfk set gsp_yshshx = '含麻黄碱类' where spbh = '01020005'"_s);
+        {
+            const Answer buyer(u"检查身份证号"_s, u"Esc"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(
+            value(u"select count(*) from tmp_pos_mast join tmp_pos_mast_hj s on s.lshh = lshh_hj where s.sshje = "_s
+                + sum),
+            u"0"_s); // its prescription would be free again
+        shop.database().run(u"update spkfk set gsp_yshshx = '' where spbh = '01020005'"_s);
         pay();
         QCOMPARE(value(u"select m.msfx_TraceCode || l.msfx_TraceCode from retmast m join retmxls l using (lshh) "
                        "order by lshh desc limit 1"_s),
