@@ -14,6 +14,7 @@
 #include <QAbstractItemView>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -39,6 +40,13 @@ const QList<FieldSpec> drugFields{
     { .name = u"approval_licence_no"_s, .caption = u"批准文号:"_s, .width = 3, .readOnly = true },
     { .name = u"drug_ent_base_info_id"_s, .caption = u"药品ID:"_s, .width = 3, .readOnly = true }
 };
+
+// Of 国药准字H98020001 what is written everywhere: H98020001.
+QString approvalIn(const QString &text)
+{
+    static const QRegularExpression number(u"[A-Z]{1,2}\\d{6,}"_s);
+    return number.match(text.toUpper()).captured();
+}
 
 } // namespace
 
@@ -191,6 +199,7 @@ void GoodsMatching::match()
     // Of several goods it is the one that she stands on.
     if (m_goods.isEmpty() || (m_goods.count() > 1 && !m_grid->view()->hasFocus()))
         throw Refused(u"商品内码不能为空，请重新选择品种"_s);
+    checkApproval();
     const QString product = productCode(code);
     Values values = m_drug;
     values.set({ { u"spid"_s, m_goods.value(u"spid") }, { u"product"_s, product }, { u"id"_s, NewGuid() },
@@ -209,6 +218,20 @@ void GoodsMatching::match()
     m_fields->setText(u"goods", {});
     forget();
     m_fields->focus(*m_fields->field(u"code"));
+}
+
+// Another strength stands right beside it in the list.
+void GoodsMatching::checkApproval()
+{
+    const QString ofCode = m_drug.value(u"approval_licence_no").toString(), ofGoods = m_goods.text(u"pizhwh");
+    if (approvalIn(ofCode).isEmpty() || approvalIn(ofGoods).isEmpty() || approvalIn(ofCode) == approvalIn(ofGoods)
+        || ask(this,
+            u"追溯码的批准文号是 %1，%2 %3 的是 %4。确定是同一种药品吗？"_s.arg(
+                ofCode, m_goods.text(u"spmch"), m_goods.text(u"shpgg"), ofGoods),
+            { .sign = Sign::Warning }))
+        return;
+    m_fields->focus(*m_fields->field(u"goods"));
+    throw Refused();
 }
 
 // The goods of this shop that a drug is matched with, by the beginning of its codes or by its identity.

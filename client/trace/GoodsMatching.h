@@ -28,6 +28,7 @@ private:
     void lookUp(bool asks);
     void find();
     void match();
+    void checkApproval();
     QStringList matched(const Values &drug) const;
     bool takesFrom(const QStringList &goods);
     bool isShared(const QString &product) const;

@@ -61,14 +61,14 @@ private:
     }
     static void waitFor(const QueryWindow &window) { QTRY_VERIFY(!window.isBusy()); }
 
-    void drugAnswers()
+    void drugAnswers(const QString &approval = {})
     {
-        platform.answer = [](const QString &, const QJsonObject &question) {
+        platform.answer = [approval](const QString &, const QJsonObject &question) {
             return told({ { u"code_full_info_dto"_s,
                 QJsonArray{ QJsonObject{ { u"code"_s, question.value(u"codes"_s) }, { u"package_level"_s, u"1"_s },
                     { u"drug_ent_base_d_t_o"_s,
                         QJsonObject{ { u"physic_name"_s, u"布洛芬"_s }, { u"drug_ent_base_info_id"_s, u"D1"_s },
-                            { u"pkg_spec_crit"_s, u"18袋"_s } } },
+                            { u"approval_licence_no"_s, approval }, { u"pkg_spec_crit"_s, u"18袋"_s } } },
                     { u"code_produce_info_d_t_o"_s,
                         QJsonObject{ { u"produce_info_list"_s,
                             QJsonObject{ { u"produce_info_dto"_s,
@@ -251,19 +251,19 @@ private slots:
         shop.database().run(
             u"update spkfk set drug_ent_base_info_id = '', msfx_ProductCode = '', is_gsp = '否'"_s); // as keyed by the
                                                                                                      // shop
-        drugAnswers();
+        drugAnswers(value(u"select pizhwh from spkfk where spbh = '01020001'"_s));
         {
             const auto matching = show(u"GetProductCodeFrm"_s);
             for (const QString &goods : { u"01010001"_s, u"01020001"_s }) { // the first by mistake
-                std::optional<Answer> again;
-                if (goods == u"01020001")
-                    again.emplace(u"此商品已对码，确定重新对码吗"_s, u"Tab, Return"_s);
+                const Answer again(goods == u"01020001" ? u"此商品已对码，确定重新对码吗"_s : u"确定是同一种药品吗"_s,
+                    u"Tab, Return"_s);
                 scan(firstCode);
                 QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
                 picture(matching.get(), u"matching"_s);
                 scan(goods);
                 QTest::qWait(20);
             }
+            drugAnswers();
             QCOMPARE(value(u"select string_agg(spbh || msfx_IsNo_HintTraceCode, ' ') from spkfk "
                            "where drug_ent_base_info_id = 'D1' or msfx_ProductCode = '8345678'"_s),
                 u"01020001是"_s);
