@@ -37,7 +37,8 @@ const QList<Exception> exceptions{
         u"the page moves with the arrows and hides nothing that could have the focus instead"_s },
     { {}, u"focus on QScrollArea"_s, u"it only scrolls"_s },
     // A scan is no text and no answer
-    { u"^会员"_s, u"^a scan .* changes (cuxiao_jfbs_zdyspmx|promotion_hyxg|cuxhyrspmx|hyxgspmx)$"_s,
+    { u"^(会员|商品价签)"_s,
+        u"^a scan .* changes (cuxiao_jfbs_zdyspmx|promotion_hyxg|cuxhyrspmx|hyxgspmx|biaoqian_spkfk)$"_s,
         u"an article that is scanned joins the list"_s },
     // What is typed comes back
     { {}, u"^a refusal changes .*签字"_s, u"nobody has signed what was typed since"_s },
