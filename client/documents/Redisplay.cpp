@@ -28,8 +28,9 @@ static QString typeOf(Session &session, const QString &number)
     if (type.isEmpty()) {
         const Rows booked = session.database().run(
             u"select zhy from splsk where djbh = :number limit 1"_s, { { u"number"_s, number } });
-        throw Refused(booked.isEmpty() ? u"没有找到单据"_s + number
-                                       : u"%1 是系统自动记的账（%2），没有单据"_s.arg(number, booked.first().text(u"zhy")));
+        throw Refused(booked.isEmpty()
+                ? u"没有找到单据"_s + number
+                : u"%1 是系统自动记的账（%2），没有单据"_s.arg(number, booked.first().text(u"zhy")));
     }
     if (tellsCost(session, type) && !maySeeCost(session) && !hasInMenu(session, type))
         throw Refused(u"这张单据有进价，您没有查看进价的权限!"_s);
