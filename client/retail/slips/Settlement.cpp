@@ -40,7 +40,12 @@ TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
     onClose = [this] { guarded(this, [this] { m_payments.endShift(); }); };
     setWindowTitle(u"零售划价单结算"_s);
     setCommands({ { .caption = u"重复打印小票(&P)"_s,
-                      .work = [this] { m_receipts.printNumbered(m_fields->text(u"xiaoph"), m_session.today()); } },
+                      .work =
+                          [this] {
+                              const QString typed = m_fields->text(u"xiaoph"); // or the slip, which isn't paid yet
+                              m_receipts.printNumbered(
+                                  typed == m_number->text() ? QString() : typed, m_session.today());
+                          } },
         { .caption = u"刷新(&R)"_s, .work = [this] { readSlips(); } },
         { .caption = u"退出"_s, .work = [this] { leave(); }, .startsGroup = true } });
     makeFinder();

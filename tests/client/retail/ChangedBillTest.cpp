@@ -205,7 +205,7 @@ private slots:
         take(u"7"_s);
         QCOMPARE(till->lines().totals().quantity, 10.5);
         {
-            const Answer told(u"单份数量的 2.25 倍"_s);
+            const Answer told(u"单份数量是 2.25"_s);
             weigh(u"15.75"_s);
             QTest::qWait(20);
         }

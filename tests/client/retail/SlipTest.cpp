@@ -315,6 +315,10 @@ private slots:
             press(u"Return"_s);
         }
         QVERIFY(isShown());
+        {
+            const Answer ofTheLast(u"没有找到设备"_s); // the slip has no receipt yet
+            press(u"Alt+P"_s);
+        }
         settlement->setFocus();
         press(u"Ctrl+A, Del"_s);
         for (const int row : { 1, 0 }) {
