@@ -440,6 +440,7 @@ WorkSheetKind invoices(Session &session)
         .layout = { KeptLayout::OwnColumns, u"temp_fapiao_mx"_s },
         .columns = lineColumns(),
         .typed = { u"shl"_s, u"hsje"_s },
+        .storesTyped = true, // what is chosen counts at once, also beside the documents
         .onField =
             [](WorkSheet &sheet, Field &changed) {
                 if (changed.name() == u"danwbh" || changed.name() == u"dwmch")

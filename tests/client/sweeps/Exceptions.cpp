@@ -31,7 +31,7 @@ const QList<Exception> exceptions{
     // Forbidden
     { {}, u"^changed (retskyls|dj_gzrec)$"_s, u"a window that closes ends a shift, and holds its document no more"_s },
     // Stays marked
-    { u"^零售监控$"_s, u"^刷新 shows 截至 "_s, u"it says when it was read"_s },
+    { u"^零售监控$"_s, u" shows 截至 "_s, u"it says when it was read"_s },
     // Every command by keyboard
     { u"打印预览|报表设计"_s, u"focus on (QAbstractScrollArea pages|QWidget canvas)$"_s,
         u"the page moves with the arrows and hides nothing that could have the focus instead"_s },

@@ -47,9 +47,16 @@ class StaysMarked : public Look
                 grids += grid;
         (*refresh)->trigger(); // some lists begin with a part of their rows
         rest(window);
+        const auto mustShow = [&](const QStringList &known, const QString &after) {
+            for (const QString &text : shownIn(window))
+                if (!known.contains(text) && !text.endsWith(u'…'))
+                    walk.fault(after + u" shows "_s + text);
+        };
         for (Grid *const grid : std::as_const(grids)) {
             if (grid->dataset()->count() < 2)
                 continue;
+            const int first = grid->dataset()->currentRow();
+            const QStringList atFirst = shownIn(window);
             grid->dataset()->moveTo(grid->dataset()->count() / 2);
             rest(window);
             const QStringList before = marked(grids), shown = shownIn(window);
@@ -59,12 +66,11 @@ class StaysMarked : public Look
             for (int i = 0; i < grids.size(); ++i)
                 if (now.at(i) != before.at(i))
                     walk.fault(u"刷新 goes from %1 to %2"_s.arg(before.at(i), now.at(i)));
-            for (const QString &text : shownIn(window))
-                if (!shown.contains(text) && !text.endsWith(u'…'))
-                    walk.fault(u"刷新 shows "_s + text);
-            grid->dataset()->moveTo(0);
+            mustShow(shown, u"刷新"_s);
+            grid->dataset()->moveTo(first);
+            rest(window);
+            mustShow(atFirst, u"the way back to a row"_s);
         }
-        rest(window);
     }
 };
 
