@@ -146,6 +146,11 @@ private slots:
         find(u"29.6"_s);
         press(u"Return"_s);
         picture(settlement.get(), u"settlement"_s);
+        {
+            const Answer asks(u"此处方药必须凭医师处方购买"_s), noneYet(u"处方药录入"_s, u"Esc"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(value(u"select count(*) from tmp_pos_mast where lshh_hj <> ''"_s), u"0"_s); // the slip stays one
         shop.database().run(
             u"insert into GSP_ChuFang_hz (djbh, is_zx, yshname) values ('CFD1', '否', '李医师'), ('CFD2', '否', '')"_s);
         shop.database().run(
