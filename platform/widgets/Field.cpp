@@ -85,16 +85,6 @@ protected:
 
 } // namespace
 
-bool staysTyped(const QWidget *typedInto, const QWidget *next)
-{
-    if (next && next->property("leavesAll").toBool())
-        return true;
-    const QWidget *page = typedInto;
-    while (page && !page->property("module").isValid())
-        page = page->parentWidget();
-    return page && next && !page->isAncestorOf(next);
-}
-
 void focusToRetype(QWidget *typedInto)
 {
     typedInto->setFocus(Qt::TabFocusReason);

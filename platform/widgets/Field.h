@@ -10,10 +10,6 @@
 class QCompleter;
 class QStandardItemModel;
 
-// Where the focus may go while something unfinished stays as it is typed: to 取消 and its like (`leavesAll`), and out
-// of a tab (`module`), to the menu or another one. She comes back to it.
-bool staysTyped(const QWidget *typedInto, const QWidget *next);
-
 // The focus goes to what was typed there, marked, so that typing anew replaces it.
 void focusToRetype(QWidget *typedInto);
 

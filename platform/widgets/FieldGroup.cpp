@@ -446,7 +446,7 @@ bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
         const bool isInList
             = next && next->window()->windowType() == Qt::Popup; // a list's first opening gives no reason
         const bool isStillHere = isInList || reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
-        if (!isStillHere && !m_isReturning && !staysTyped(field->widget(), next) && !hasClosed(m_window))
+        if (!isStillHere && !m_isReturning && !(next && next->property("leavesAll").toBool()) && !hasClosed(m_window))
             leave(*field);
         return false;
     }

@@ -30,6 +30,17 @@ namespace {
 
 QRect withoutLines(const QRect &cell) { return cell.isEmpty() ? cell : cell.adjusted(0, 0, -1, -1); }
 
+// 取消 and its like may be clicked whatever is typed.
+bool leavesAll(const QWidget *widget) { return widget && widget->property("leavesAll").toBool(); }
+
+// To the menu, or a window in another tab: she comes back to what she has begun.
+bool leavesPage(const QWidget *from, const QWidget *to)
+{
+    while (from && !from->property("module").isValid())
+        from = from->parentWidget();
+    return from && to && !from->isAncestorOf(to);
+}
+
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
 void setWrong(QWidget *editor, bool wrong)
@@ -229,7 +240,7 @@ protected:
             // Another window in front, such as a message or a question of a hook, isn't the end of typing.
             const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
             if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason || m_view.m_isTaking
-                || staysTyped(&m_view, QApplication::focusWidget()))
+                || leavesAll(QApplication::focusWidget()) || leavesPage(&m_view, QApplication::focusWidget()))
                 return false;
         }
         return CellDelegate::eventFilter(editor, event);
@@ -279,14 +290,33 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
         if (!m_isSpreading && column < m_widths.size() && now > 0)
             m_widths[column] = now;
     });
-    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *from, const QWidget *to) {
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *from, QWidget *to) {
         if (isAncestorOf(from) || isAncestorOf(to))
             showChanges(); // the mark of the row
         const bool hasLeft = from && to && m_grid.isAncestorOf(from) && !m_grid.isAncestorOf(to) && &m_grid != to
             && to->window() == window();
-        if (hasLeft && m_grid.m_postsWhenLeft && m_model.dataset() && !m_isRefused && !staysTyped(from, to))
+        if (!hasLeft || !m_grid.m_postsWhenLeft || !m_model.dataset() || m_isRefused || leavesAll(to) || m_isAway)
+            return;
+        if (leavesPage(from, to))
+            storeFromAfar(to);
+        else
             guarded(
                 this, [this] { m_model.dataset()->settle(); }, this);
+    });
+}
+
+// Other windows see what she has changed. What isn't right yet, or only begun, waits until she is back.
+void GridView::storeFromAfar(QWidget *there)
+{
+    if (m_model.dataset()->state() != Dataset::State::Edit)
+        return;
+    const QScopedValueRollback away(m_isAway, true);
+    guarded(this, [&] {
+        try {
+            m_model.dataset()->settle();
+        } catch (const Refused &) {
+            there->setFocus(); // the hook may have led back
+        }
     });
 }
 
@@ -435,7 +465,8 @@ void GridView::refuse(QWidget *editor)
     m_isRefused = true;
     m_begun = m_edited.data(Qt::EditRole).toString();
     setWrong(editor, true);
-    soon(editor, [editor] { focusToRetype(editor); });
+    if (!m_isAway)
+        soon(editor, [editor] { focusToRetype(editor); });
 }
 
 void GridView::collect()

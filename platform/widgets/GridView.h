@@ -72,6 +72,7 @@ private:
     void commit(QWidget *editor, const QModelIndex &index);
     void collect();
     void refuse(QWidget *editor);
+    void storeFromAfar(QWidget *there);
     bool handleKey(QKeyEvent *event); // true: a hook has used it up
     bool handleEditorKey(QKeyEvent *event);
     void sortByKey(Qt::SortOrder order);
@@ -112,6 +113,7 @@ private:
     QRegion m_painting; // nothing: not on the screen
     bool m_hasNotice = false; // in place of rows
     bool m_isLeaving = false; // the current row, soon
+    bool m_isAway = false; // the focus is in another page, and stays there
     std::optional<QPair<int, int>> m_changing; // rows that are soon compared with the screen
     mutable QHash<int, QPair<QString, int>> m_figures; // the longest of each column, and how wide that is
     QList<int> m_widths; // as set or dragged, without spare width

@@ -408,16 +408,20 @@ private slots:
         QVERIFY(window.close()); // with all these windows open
     }
 
-    // Half a line waits while she looks into the menu or another window, and nothing is said about it meanwhile.
+    // Who looks into the menu or another window hears nothing about half a line, and finds it as it was. What is whole
+    // counts at once.
     void unfinishedLineWaits()
     {
         session.setUser(logIn(u"经理"_s));
         Dataset lines({ { u"shl"_s, Rows::Kind::Number } });
         lines.append();
         lines.post();
-        lines.beforePost = [] { throw Refused(u"数量不能为零"_s); };
+        lines.beforePost = [&] {
+            if (lines.number(u"shl") == 0)
+                throw Refused(u"数量不能为零"_s);
+        };
         Modules modules;
-        modules.add(u"dj_design_frm"_s, [&](Session &, const ModuleCall &) {
+        modules.add(u"lines"_s, [&](Session &, const ModuleCall &) {
             auto *const grid = new Grid;
             grid->setDataset(&lines);
             grid->setColumns({ { .field = u"shl"_s, .editable = true } });
@@ -427,20 +431,20 @@ private slots:
         TClientMainFrm window(session, modules, log, u"城东店【零售版】"_s);
         static_cast<QWidget &>(window).show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        window.openModule(u"dj_design_frm"_s, u"采购订单"_s);
-        type(u"0"_s);
-        const QPointer<QWidget> cell = QApplication::focusWidget();
-        window.findChild<Tree *>()->setFocus(Qt::MouseFocusReason);
-        QTest::qWait(1);
-        window.openModule(u"other"_s, u"往来单位"_s);
-        QTest::qWait(1);
+        auto *const menu = window.findChild<Tree *>();
         auto *const pages = window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
-        pages->setCurrentIndex(1);
-        QCOMPARE(QApplication::focusWidget(), cell.data());
-        pages->setCurrentIndex(2);
-        QTest::qWait(1);
-        QVERIFY(lines.isEditing());
-        lines.beforePost = {};
+        window.openModule(u"lines"_s, u"采购订单"_s);
+        for (const QString &typed : { u"0"_s, u"7"_s }) {
+            type(typed);
+            menu->setFocus(Qt::MouseFocusReason);
+            QTest::qWait(1);
+            QVERIFY(menu->hasFocus());
+            QCOMPARE(lines.isEditing(), typed == u"0");
+            window.openModule(u"other"_s, u"往来单位"_s);
+            pages->setCurrentIndex(1);
+            QTest::qWait(1);
+        }
+        QCOMPARE(lines.number(u"shl"), 7);
     }
 
     // The warnings open when somebody begins to type: her keys are the menu's, and the warnings come again.
