@@ -474,7 +474,7 @@ void OpenDocument::takeTotals(const Rows &answer)
 {
     const QString before = amountToPay();
     m_totals = totalsIn(answer, m_definition);
-    sources.follow(m_head, m_lines);
+    sources.follow(m_head, m_lines, !lacksLines());
     if (text(u"sjsz") == before)
         payAll(); // however many lines follow
     if (onTotals)

@@ -39,7 +39,7 @@ void SourceHeads::hear(Dataset &head, const QString &number, const Values &said)
     state(head, true);
 }
 
-void SourceHeads::follow(Dataset &head, const Dataset &lines)
+void SourceHeads::follow(Dataset &head, const Dataset &lines, bool hasLines)
 {
     QSet<QString> here;
     for (int row = 0, column = lines.column(u"xgdjbh"); column >= 0 && row < lines.count(); ++row)
@@ -53,8 +53,10 @@ void SourceHeads::follow(Dataset &head, const Dataset &lines)
             if (numbers.removeIf([&](const QString &number) { return gone.contains(number); }) > 0)
                 head.set(box.name, numbers.join(comma));
         }
+    if (!hasLines)
+        return leave(head);
     m_sources.removeIf([&](const Source &source) { return gone.contains(source.number); });
-    state(head, !lines.isEmpty());
+    state(head, true);
 }
 
 void SourceHeads::leave(Dataset &head)

@@ -11,7 +11,7 @@ class SourceHeads
 {
 public:
     void hear(Dataset &head, const QString &number, const Values &said);
-    void follow(Dataset &head, const Dataset &lines); // some may have gone
+    void follow(Dataset &head, const Dataset &lines, bool hasLines); // some may have gone
     void leave(Dataset &head); // all of them do
 
 private:
