@@ -47,6 +47,12 @@ values ('SLIP', 'LSC', '尹小满', to_char(clock_timestamp(), 'yyyy-mm-dd'), ne
 select take_cash('LCZ00019996', 5, '', '尹小满'), take_cash('LCZ00019996', -5, '', '尹小满');
 select expect('the drawer of her last bill', (select min(sktid) from drawer_cash where djbh = 'LCZ00019996'), 'LSC');
 delete from retmast where lshh = 'SLIP';
+-- Her name was corrected since her shift began.
+insert into retskyls (djbh, guard_sn, shky, shkyid, taking)
+select 'XSLLSD1', 1, '尹小曼', ZhyID, nextval('taking_serial') from S_Info_ZhiYuan where ZhyName = '尹小满';
+select take_cash('LCZ00019995', 5, '', '尹小满'), take_cash('LCZ00019995', -5, '', '尹小满');
+select expect('the drawer of her shift', (select min(sktid) from drawer_cash where djbh = 'LCZ00019995'), 'LSD');
+delete from retskyls where djbh = 'XSLLSD1';
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019999'', ''7WWW00003'', 300, 0, '''', '''')', '3', '另一笔金额');
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019997'', ''7WWW00003'', 100.555, 0, '''', '''')', '1', '两位小数');
 
