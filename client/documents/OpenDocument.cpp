@@ -425,13 +425,13 @@ void OpenDocument::storeHead()
                 { u"key"_s, m_definition.key() } });
 }
 
-// The book that takes the money of a document paid at once.
+// The book that takes the money of a document paid at once. In a draft its code may be another one's by now.
 QString OpenDocument::accountBook() const
 {
     const Rows books
         = m_session.database().run(u"select jsfsid from usable_books where isnode = '是' and jsfsbh = :code "
-                                   "order by jsfsid"_s,
-            { { u"code"_s, text(u"jsfsbh") } });
+                                   "and :name in ('', jsfsmch) order by jsfsid"_s,
+            { { u"code"_s, text(u"jsfsbh") }, { u"name"_s, text(u"jsfsmch") } });
     if (books.isEmpty())
         throw Refused::titled(
             u"帐薄编号填写错误提示！"_s, u"帐薄编号可能无效，得到的帐薄内码为空，请重新确定帐薄编号"_s);
