@@ -178,7 +178,8 @@ WorkSheetKind quoteList(Session &session)
         .owner = WorkSheetKind::Owner::Shop,
         .empty = u"还没有报货商品：点“手工添加报货商品”，或在后面两页里报货"_s,
         .table = u"SmartQuoteGoodsSumList"_s,
-        .rows = u"select t.*, g.sptm from SmartQuoteGoodsSumList t left join spkfk g on g.spid = t.spid"_s,
+        .rows = u"select coalesce(f.kcshl, 0) as kcshl, t.*, g.sptm from SmartQuoteGoodsSumList t " // as it is by now
+                "left join spkfk g on g.spid = t.spid left join sellable_stock f on f.spid = t.spid"_s,
         .order = u"t.OrderGoodsState, t.spmch"_s,
         .layout = { KeptLayout::Lists, u"SmartQuoteGoodsSumList"_s, u"报货商品汇总"_s },
         .typed = { u"bhshl"_s, u"dwmch"_s },

@@ -109,8 +109,10 @@ private slots:
     // By hand: one more goods, its supplier, what was paid for it before; on its way, and off the list.
     void edited()
     {
+        sheets.shop.database().run(u"update SmartQuoteGoodsSumList set kcshl = -1"_s);
         WorkSheet &sheet = page(0);
         QCOMPARE(sheet.lines().count(), 2); // what the other pages have put there
+        QVERIFY(sheet.lines().number(u"kcshl") >= 0); // as it is by now
         {
             int asked = 0;
             const auto add = [&asked] {
