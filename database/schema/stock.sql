@@ -232,7 +232,7 @@ create table if not exists SmartQuoteGoodsSumList (
     shengccj text default '',
     hshjj price default 0,
     kcshl numeric default 0,
-    djbh text default ''  -- the requisition that they come with
+    djbh text default ''  -- the order, request or receipt that they come with
 );
 comment on table SmartQuoteGoodsSumList is 'Goods to be ordered, one list for all';
 create index if not exists SmartQuoteGoodsSumList_goods on SmartQuoteGoodsSumList (spid);

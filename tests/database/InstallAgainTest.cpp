@@ -127,7 +127,7 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     TestShop shop;
     Database &database = shop.database();
     database.runScript(R"(
-        drop view goods_coming;
+        drop view goods_coming, unshipped_lines;
         alter table ywmxk alter shl type numeric;
         drop trigger tell_clients on spkfk;
         drop trigger tell_change on spkfk;

@@ -96,7 +96,8 @@ begin
         end if;
     end loop;
     if rule.wasordered then
-        perform receive_quoted(number, l.spid, line_value(l, rule.shlfld), order_of(l.xgdjbh, l.xgRowGuid)) from unnest(lines) l;
+        perform receive_quoted(number, l.spid, line_value(l, rule.shlfld), order_of(l.xgdjbh, l.xgRowGuid))
+        from unnest(lines) l where exists (select from SmartQuoteGoodsSumList q where q.spid = l.spid);
     end if;
     perform keep_prices(rule, head, lines);
     update dj_gzrec r set djbh = number where r.gzid = SPBill_Tally.gzid;

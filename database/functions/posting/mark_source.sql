@@ -37,7 +37,7 @@ begin
                    lower(source.headtb))
     using mark_source.xgdjbh, case when finished then '是' else '否' end;
     get diagnostics marked = row_count;
-    if rest < 0 or source.linetb = '' and rest is null and marked = 0 then       -- an approval goes on once
+    if rest < 0 or source.linetb = '' and rest is null and marked = 0 then       -- no piece is approved twice
         perform refuse(3, format('单据 %s 已被别人提取或作废，请重新选择', mark_source.xgdjbh));
     end if;
 end $$;
