@@ -121,4 +121,9 @@ void Tcw_ymjz_frm::closeBooks()
     m_session.log(windowTitle(), u"结转 %1 年 %2 月，关帐日期 %3"_s.arg(day.left(4), day.sliced(5, 2), day));
     m_fields->setStored();
     m_steps->appendPlainText(u"结转完成!"_s);
+
+    // The menu opens the reports of the last month, which is another one now.
+    for (QWidget *const page : window()->findChildren<QWidget *>())
+        if (page->property("module") == u"ymjz_report_frm/"_s)
+            page->close();
 }

@@ -592,6 +592,7 @@ private slots:
     void aMonthIsClosed()
     {
         postMonth(shop.database());
+        open(u"ymjz_report_frm"_s); // nothing yet
         shop.database().run(u"insert into pos_mast (lshh, rq) values ('waits', '2026-01-02')"_s);
         window->open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'cw_ymjz_frm'"_s));
         auto *const closing = static_cast<Tcw_ymjz_frm *>(inFront());
