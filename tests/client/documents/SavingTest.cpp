@@ -228,6 +228,8 @@ private slots:
             keyed.document.head().set({ { u"isjs"_s, u"是"_s }, { u"jsfsbh"_s, book }, { u"sjsz"_s, u"516"_s } });
             QVERIFY_THROWS_EXCEPTION(Refused, keyed.save());
         }
+        keyed.document.head().set({ { u"jsfsbh"_s, u"101"_s }, { u"jsfsmch"_s, u"以前的账簿"_s } }); // in a draft
+        QVERIFY_THROWS_EXCEPTION(Refused, keyed.save());
         keyed.type(u"jsfsmch"_s, u"现金"_s);
         const QString number = keyed.save();
         QCOMPARE(

@@ -589,6 +589,7 @@ private slots:
             const Answer aside(u"零售挂账备注"_s);
             press(u"F10"_s);
         }
+        QCOMPARE(value(u"select xshyid from gz_pos_mast"_s), till->head().sellerId()); // another one may have her name
         renumber(u"Base_Info_Card"_s, u"CardCode"_s, u"6WWW00001"_s, u"NEW1"_s);
         renumber(u"Base_Info_Card"_s, u"CardCode"_s, u"6WWW00002"_s, u"6WWW00001"_s);
         {
