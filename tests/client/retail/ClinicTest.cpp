@@ -134,8 +134,12 @@ private slots:
         clinic->show();
         QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
         clinic->setFocus();
-        type(u"6WWW00001"_s);
+        const QString renumber = u"update Base_Info_Card set CardCode = '%2' where CardCode = '%1'"_s;
+        shop.database().run(renumber.arg(u"6WWW00001"_s, u"NEW1"_s));
+        type(u"NEW1"_s);
         press(u"Return"_s);
+        QCOMPARE(clinic->findChild<Grid *>(u"cases"_s)->dataset()->count(), 2); // hers
+        shop.database().run(renumber.arg(u"NEW1"_s, u"6WWW00001"_s));
         scan(u"01020011"_s);
         clinic->setFocus();
         press(u"Ctrl+A"_s);
