@@ -1,6 +1,7 @@
 #include "platform/widgets/GridView.h"
 
 #include "platform/data/Soon.h"
+#include "platform/widgets/Closing.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
@@ -313,7 +314,7 @@ void GridView::storeFromAfar(QWidget *there)
     const QScopedValueRollback away(m_isAway, true);
     guarded(this, [&] {
         try {
-            m_model.dataset()->settle();
+            storeLeaving([this] { m_model.dataset()->settle(); });
         } catch (const Refused &) {
             there->setFocus(); // the hook may have led back
         }

@@ -164,6 +164,12 @@ bool mayLoseTyped(QWidget *window)
 
 bool isClosing() { return closing; }
 
+void storeLeaving(const std::function<void()> &store)
+{
+    const QScopedValueRollback leaves(closing, true);
+    store();
+}
+
 bool mayClose(QWidget *window, const std::function<void()> &store)
 {
     const QScopedValueRollback closes(closing, true);
