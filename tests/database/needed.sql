@@ -6,6 +6,7 @@ insert into history values
     ('mchk', 'gjymjzhk'), ('mchk', 'xshymjzhk'), ('mchk', 'tejia'), ('mchk', 'tejia_cx'),
     ('huoweizl', 'closed_stock'), ('huoweizl', 'ymhwjzhz'), ('huoweizl', 'hwjwsp'),
     ('s_info_zhiyuan', 'dat_zhiyuan_pay'), ('s_info_zhiyuan', 's_juese_userlist'), -- who has left is still paid, but may do nothing
+    ('base_info_card', 'clinic_patientcasehistory_master'), -- a patient stays one without the card
     ('base_info_card', 'lscard'), ('base_info_card', 'lsczk'); -- cards of older shops, which have ids of their own
 
 create temp table place as
