@@ -10,8 +10,6 @@
 
 using namespace Qt::StringLiterals;
 
-static constexpr int firstDays = 10; // of a month, in which people close the one before
-static const QString toLastMonth = u"要结转上个月，请把关帐日期改为 %1。"_s;
 
 Tcw_ymjz_frm::Tcw_ymjz_frm(Session &session)
     : m_session(session)
@@ -62,17 +60,21 @@ void Tcw_ymjz_frm::tellBefore()
             ? u"到 %1 为止没有要结转的单据"_s.arg(day)
             : u"本次将结转 %1 至 %2 过账的单据，记为%3年%4月"_s.arg(begins, day, day.left(4), day.sliced(5, 2)));
     m_waiting = row.integer(u"bills") > 0
-        ? u"注意：还有 %1 张零售单据没有日结过账，现在结转，它们将算入下一次结转。"_s.arg(row.text(u"bills"))
+        ? u"注意：还有 %1 张零售单据没有日结过账，现在结转，它们将算入下一次结转。零售日清要在关帐日期当天或以前做。"_s.arg(
+              row.text(u"bills"))
         : QString();
     if (!m_waiting.isEmpty())
         m_steps->appendPlainText(m_waiting);
 
-    const QDate date = QDate::fromString(day, Qt::ISODate);
-    const QString lastMonth = date.addDays(-date.day()).toString(Qt::ISODate);
-    const bool isOpen = !begins.isEmpty() && begins <= lastMonth && row.text(u"jzrq") < lastMonth;
-    m_lastMonth = isOpen && date.day() <= firstDays ? lastMonth : QString();
-    if (!m_lastMonth.isEmpty())
-        m_steps->appendPlainText(toLastMonth.arg(m_lastMonth));
+    // Not the rest of a month that was closed before its end: that belongs to the next one.
+    const QString closed = row.text(u"nian") + u'-' + row.text(u"yue");
+    const QString open = begins.left(7) == closed ? firstOfNextMonth(begins) : begins;
+    m_openMonth = !open.isEmpty() && open.left(7) < day.left(7)
+        ? u"%1年%2月还没有结转，现在结转，它就并入%3月。要单独结转它，请把关帐日期改为 %4。"_s.arg(
+              open.left(4), open.sliced(5, 2), day.sliced(5, 2), lastOfMonth(open))
+        : QString();
+    if (!m_openMonth.isEmpty())
+        m_steps->appendPlainText(m_openMonth);
 }
 
 // Nobody but a person can say whether the server's clock was ahead then or is behind now.
@@ -108,8 +110,8 @@ void Tcw_ymjz_frm::closeBooks()
         question += u"%1 还不是月底，到这个月月底就不能再结转了。"_s.arg(day);
     if (!m_waiting.isEmpty())
         question += m_waiting;
-    if (!m_lastMonth.isEmpty())
-        question += toLastMonth.arg(m_lastMonth);
+    if (!m_openMonth.isEmpty())
+        question += m_openMonth;
     if (!ask(this, question.join(u'\n') + u"\n确定要结转吗？"_s)) {
         m_steps->appendPlainText(u"已取消，没有结转"_s);
         throw Refused();

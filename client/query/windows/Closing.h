@@ -23,5 +23,5 @@ private:
     FieldGroup *m_fields;
     QPlainTextEdit *m_steps;
     QString m_waiting; // what is said of bills that this closing leaves to the next one
-    QString m_lastMonth; // its last day, when it is probably the one to close
+    QString m_openMonth; // says what becomes of a month that nobody has closed
 };

@@ -600,10 +600,10 @@ private slots:
         QVERIFY2(steps().contains(u"没有日结过账"_s), qUtf8Printable(steps()));
         closing->setFocus();
         const QDate today = session.now().date();
-        type(today.addDays(1 - today.day()).addMonths(1).toString(Qt::ISODate));
+        type(today.addDays(28 - today.day()).addMonths(1).toString(Qt::ISODate));
         {
             // Nothing would be left for its own end.
-            const Answer nextMonth(u"它们将算入下一次结转。\n要结转上个月"_s, u"Escape"_s);
+            const Answer nextMonth(u"月还没有结转，现在结转，它就并入"_s, u"Escape"_s);
             press(u"Alt+Z"_s);
         }
         QVERIFY2(steps().endsWith(u"没有结转"), qUtf8Printable(steps()));
