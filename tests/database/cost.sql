@@ -194,6 +194,7 @@ from unnest(array['加权移动', '个别计价']) method, (values
     ('buy 20 1 9 A, buy 10 2 8 B, return 10 2 7 B', '180.00 at 1, sold for 10.00'),
     ('buy 30 1 17 A, sell 5 1 50 A, buy 99 2 1 B, refund 5 2 50 A, carry 5 2 3 A, carry 99 2 1 B, reverse',
      '524.00 at 1, sold for 85.00'),
+    ('buy 50 1 7.407 A, buy 8 2 5.425 B, carry 3 2 1 B, reverse', '370.35 at 1, sold for 0.00'),
     ('buy 9 1 10 A, buy 1 1 100 B, carry 1 1 2 B, correct 1 100 10', '90.00 at 1, 10.00 at 2, sold for 0.00')) c(steps, wanted);
 insert into walks       -- what was sold meanwhile keeps the cost that it had
 select 'sold meanwhile', walk(fresh('经销', '加权移动'),

@@ -67,7 +67,7 @@ begin
     received := coalesce(rkje, case when rkshl < 0 and change = -place.hwshl then -place.hwje end,
                          round(value * rkshl, 2));
     had := greatest(lot.shl - change, 0);
-    rest := round(had * lot.gebjj + received, 2);
+    rest := round(had * lot.gebjj, 2) + received;
     cost := coalesce(chkje, case when chkshl > 0 and change = -place.hwshl then place.hwje
                                  -- what the rest of the batch can't bear: those beside it keep their own cost
                                  when rkshl < 0 and costed_singly(goods.chbjs)
