@@ -70,7 +70,7 @@ void checkStillAllowed(const Session &session)
         u"select from S_Info_ZhiYuan where ZhyID = :id and (beactive <> '是' or trim(LoginName) = '')"_s,
         { { u"id"_s, session.user().id } });
     if (!taken.isEmpty())
-        throw Refused(u"您的登录已被取消，不能再打开窗口。请与系统管理员联系。"_s);
+        throw Refused(u"您的登录已被取消，不能再开始新的业务。请与系统管理员联系。"_s);
 }
 
 bool lacksAdministratorPassword(Database &database)

@@ -548,14 +548,16 @@ bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, cons
     return true;
 }
 
-// What she may do can have changed since she opened the window.
+// What she may do can have changed since she opened the window. What mustn't be left half done is ended all the same.
 void TClientMainFrm::checkCommand(const QWidget *window) const
 {
-    while (window && !window->property("function").isValid())
-        window = window->parentWidget();
+    for (; window && !window->property("function").isValid(); window = window->parentWidget())
+        if (window->property("mustEnd").toBool())
+            return;
     if (!window) // what stands over a page belongs to it
         window = m_tabs->currentWidget();
-    if (!window || !window->property("function").isValid() || m_session.database().isBusy())
+    if (!window || !window->property("function").isValid() || window->property("mustEnd").toBool()
+        || m_session.database().isBusy())
         return;
     checkStillAllowed(m_session);
     checkInMenu(m_session, window->property("function").toString());

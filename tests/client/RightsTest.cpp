@@ -312,8 +312,10 @@ private slots:
             till->lines().rows().enter(u"dj"_s, 1);
         }
         QCOMPARE(till->lines().rows().number(u"dj"), 16.8);
-        QVERIFY_THROWS_EXCEPTION(Refused, till->finish());
         QVERIFY_THROWS_EXCEPTION(Refused, till->receipts().printLast());
+        till->lines().removeAll(); // that bill could still be paid
+        scan(u"01020001"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, till->finish());
         till->lines().removeAll();
         till.reset();
         for (const QString &operation : { u"20004"_s, u"20009"_s })
@@ -339,6 +341,66 @@ private slots:
         });
         press(u"Alt+S"_s);
         QTRY_VERIFY(isTold); // a button shows that it is pressed
+    }
+
+    // Her login is deleted while a customer stands there: that bill is ended in any way, no other one begins, and she
+    // can leave.
+    void loginIsTaken_data()
+    {
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QString>("said");
+        QTest::newRow("paid") << u"F12"_s << u"收款结帐"_s;
+        QTest::newRow("put aside") << u"F10"_s << u"零售挂账备注"_s;
+        QTest::newRow("given up") << u"Ctrl+F12"_s << u"确定要删除此单全部商品吗？"_s;
+        QTest::newRow("line by line") << u"Ctrl+Del"_s << u"确定要删除你选择的这条商品吗？"_s;
+    }
+    void loginIsTaken()
+    {
+        QFETCH(QString, keys);
+        QFETCH(QString, said);
+        const Values user{ { u"id"_s, session.user().id } };
+        for (const QString &operation : { u"20005"_s, u"20009"_s })
+            mayAlso(operation, u"Ls_Pos"_s);
+        till.reset();
+        TClientMainFrm window(session, modules, log, u"main"_s);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVERIFY(window.open(u"Ls_Pos"_s));
+        const auto inside = window.findChildren<QWidget *>();
+        const auto found
+            = std::ranges::find_if(inside, [](QWidget *each) { return dynamic_cast<TLs_Pos_Frm *>(each); });
+        QVERIFY(found != inside.end());
+        auto &bill = static_cast<TLs_Pos_Frm &>(**found);
+        scan(u"01020001"_s);
+        press(u"Return"_s);
+        QCOMPARE(bill.lines().totals().count, 1);
+        const int paid = value(u"select count(*) from sold_bills"_s).toInt();
+        shop.database().run(u"create temp table taken on commit preserve rows as select * from S_Info_ZhiYuan"_s);
+        shop.database().run(uR"(
+            update S_Info_ZhiYuan set beactive = '清', LoginName = '', isno_czy = '否', ZhyName = ZhyName || '(删)'
+            where ZhyID = :id)"_s,
+            user);
+        const QString taken = u"您的登录已被取消"_s;
+        {
+            const Answer noOther(taken), ends(said, keys == u"F12" ? u"1, Return, Return, Return"_s
+                    : keys == u"F10"               ? u"Return"_s
+                                                   : u"Tab, Return"_s);
+            press(keys);
+        }
+        QTRY_COMPARE(bill.lines().totals().count, 0);
+        QCOMPARE(value(u"select count(*) from sold_bills"_s).toInt(), paid + (keys == u"F12"));
+        {
+            const Answer refused(taken);
+            scan(u"01020003"_s);
+        }
+        QCOMPARE(bill.lines().totals().count, 0);
+        const Answer sure(u"确定要退出系统吗"_s, u"Tab, Return"_s), leaves(u"系统退出提示"_s, u"L"_s);
+        QVERIFY(window.close());
+        shop.database().run(uR"(
+            update S_Info_ZhiYuan s set beactive = '是', LoginName = t.LoginName, isno_czy = t.isno_czy, ZhyName = t.ZhyName
+            from taken t where t.ZhyID = s.ZhyID and s.ZhyID = :id)"_s,
+            user);
+        shop.database().run(u"drop table taken"_s);
     }
 
     // The shop's data is kept when she closes, but she doesn't say where.

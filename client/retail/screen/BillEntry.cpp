@@ -12,6 +12,7 @@
 #include "platform/data/Format.h"
 #include "platform/data/Soon.h"
 #include "platform/widgets/CellDelegate.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -115,6 +116,8 @@ void BillScreen::storeHead()
 void BillScreen::startLine()
 {
     catchUp();
+    if (m_lines.totals().count == 0) // who may sell no more ends the open bill, and begins no other
+        checkCommand(this);
     m_lineFields->collect();
     const Dataset &rows = m_lines.rows();
     if (rows.state() != Dataset::State::Insert || !rows.text(u"spid").isEmpty())
@@ -374,6 +377,13 @@ void BillScreen::showTotals()
 {
     const BillTotals totals = m_lines.totals();
     showTotals(totals);
+    if (property("mustEnd").toBool() != (totals.count > 0)) {
+        m_mayEnd.clear();
+        for (const QString &ending : { u"20005"_s, u"20009"_s }) // to put it aside, to be paid
+            if (totals.count > 0 && mayDo(ending))
+                m_mayEnd += ending;
+        setProperty("mustEnd", totals.count > 0);
+    }
     if (totals.count > 0)
         m_note.keep(m_head.serial());
     if (totals.count > 0 && totals.paid == 0)

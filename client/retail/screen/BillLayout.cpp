@@ -62,7 +62,7 @@ void BillScreen::addCommands()
         for (const BillCommand &command : m_kind.commands) {
             if (command.name != name)
                 continue;
-            if (!command.right.isEmpty() && !mayDo(command.right)) // any more
+            if (!command.right.isEmpty() && !mayEnd(command.right)) // any more
                 throw Refused(u"对不起，您没有“%1”的权限!"_s.arg(command.caption));
             return command.work(*this);
         }

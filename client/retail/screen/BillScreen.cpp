@@ -145,6 +145,9 @@ void BillScreen::startDay()
 
 bool BillScreen::mayDo(const QString &operation) const { return m_session.mayDo(m_kind.function, operation); }
 
+// Who loses her rights or her login meanwhile still ends this bill: the customer stands there with the goods.
+bool BillScreen::mayEnd(const QString &operation) const { return m_mayEnd.contains(operation) || mayDo(operation); }
+
 void BillScreen::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);
@@ -155,7 +158,7 @@ void BillScreen::showEvent(QShowEvent *event)
 
 void BillScreen::finish()
 {
-    if (!mayDo(u"20009"_s))
+    if (!mayEnd(u"20009"_s))
         throw Refused(u"对不起，你没有收款权限"_s);
     const bool isReady = attempt([this] {
         catchUp();

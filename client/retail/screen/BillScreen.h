@@ -37,6 +37,7 @@ public:
     Grid &grid() { return *m_grid; }
     const QString &function() const { return m_kind.function; } // of the menu
     bool mayDo(const QString &operation) const;
+    bool mayEnd(const QString &operation) const; // the open bill with it
 
     void focusGoods(); // and so a new line begins
     bool isArticle(const QString &code) const; // that was scanned into a text
@@ -159,6 +160,7 @@ private:
     int m_lostAnswers = 0; // that are made up for
     Values m_returning; // whose goods may have come, and nobody has heard
     bool m_isReady = false; // the first focus starts no line
+    QStringList m_mayEnd; // what she might do when the first goods of this bill came
     QMap<QString, Returned::Goods> m_mayReturn; // what a supervisor has let come back
     bool m_isLeaving = false; // another one that is to close for it may ask the same
     bool m_hasLeft = false; // the window around it may close it once more

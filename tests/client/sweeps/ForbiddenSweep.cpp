@@ -5,7 +5,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-// Who loses every right while a window is open changes nothing any more, by whatever command: the shop is as before.
+// Who loses every right and the login while a window is open changes nothing any more, by whatever command: the shop is
+// as before. But she can leave, whatever she has begun.
 class ForbiddenSweep : public QObject, Walk
 {
     Q_OBJECT
@@ -52,8 +53,10 @@ class ForbiddenSweep : public QObject, Walk
                 each->setFocus();
                 type(u"1"_s);
             }
+        const Values user{ { u"user"_s, session->user().id } };
+        shop->database().run(u"delete from S_JueSe_UserList where ZhyID = :user"_s, user);
         shop->database().run(
-            u"delete from S_JueSe_UserList where ZhyID = :user"_s, { { u"user"_s, session->user().id } });
+            u"update S_Info_ZhiYuan set beactive = '清', LoginName = '' where ZhyID = :user"_s, user);
         m_before = written();
     }
 
