@@ -268,8 +268,7 @@ QString OpenDocument::initialText(const Rows::Row &field) const
         return value == u"是" ? value : u"否"_s;
     if (field.text(u"lx") == u"P" && value.isEmpty())
         return u"零"_s;
-    // A choice made for the last document holds until it is changed.
-    return value.isEmpty() && field.text(u"lx") == u"L" ? m_head.text(name) : value;
+    return value;
 }
 
 void OpenDocument::giveInitialValues()

@@ -162,6 +162,28 @@ private slots:
         QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join(u'\n')));
     }
 
+    // Nothing of the last document stands in the next one, of whatever type.
+    void beginsAnew()
+    {
+        static const QStringList own{ u"guid"_s, u"ontime"_s };
+        QStringList kept;
+        for (const AnyDocument::Road &road : AnyDocument::roads()) {
+            const Definition definition(session, road.type);
+            OpenDocument document(session, definition);
+            document.beginFirst();
+            const Values first = document.head().values();
+            for (const Values::Value &box : first)
+                document.head().set(box.name, u"1"_s);
+            document.discard();
+            document.beginNext();
+            for (const Values::Value &box : first)
+                if (!own.contains(box.name.toLower()) && document.text(box.name) != box.value.toString())
+                    kept += definition.title() + u' ' + box.name;
+            document.discard();
+        }
+        QVERIFY2(kept.isEmpty(), qPrintable(kept.join(u'\n')));
+    }
+
     // A list that the shop has made for itself says how its documents are deleted: for all of them, or each for itself.
     void deletedAsTheListSays()
     {
