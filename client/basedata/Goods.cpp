@@ -226,9 +226,9 @@ MasterListKind goods(Session &session)
         .entersSeveral = false,
         .alsoFound = u"sptm = :typed"_s,
         .onNewRow = [&session](Dataset &row) { giveDefaults(session, row); },
+        .beforeStore = [&session](const Dataset &row) { refuseKnownDevice(session, row); },
         .beforeSave =
             [&session](Dataset &row) {
-                refuseKnownDevice(session, row);
                 if (row.text(u"chbjs").isEmpty())
                     row.set(u"chbjs", costing(session));
             },

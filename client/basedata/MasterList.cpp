@@ -69,6 +69,7 @@ KeptLayout TPublicInfo::keptLayout() const
 
 void TPublicInfo::fillGrid()
 {
+    sayWhyEmpty();
     m_table.openFirst(m_rows);
     m_table.prepare(m_rows, [this] { return currentClass(); });
     m_grid->setReadOnly(!m_table.kind().isEditable);
@@ -105,7 +106,6 @@ void TPublicInfo::addCommands()
         all += { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, keptLayout()); } };
     all += { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true };
     setCommands(all);
-    m_grid->setEmptyText(u"这里没有记录，可以点“%1”建立"_s.arg(captionOf(m_table.kind().adds).text));
     if (m_table.hasClasses())
         commands().action(u"add")->setToolTip(u"请先选择左边分类再增加资料"_s);
     commands().setUsable(u"save", false);
@@ -217,6 +217,7 @@ void TPublicInfo::showClass()
     if (current.id == m_shownClass)
         return;
     guarded(this, [&] {
+        sayWhyEmpty();
         m_table.openClass(m_rows, current);
         m_shownClass = current.id;
         m_isPart = false;
@@ -229,6 +230,7 @@ void TPublicInfo::showAll()
     m_shownClass.clear();
     m_isPart = false;
     m_wanted->clear();
+    sayWhyEmpty();
     m_table.openAll(m_rows);
     m_rows.locate(current);
     if (m_tree)
@@ -239,11 +241,20 @@ void TPublicInfo::find(const QString &text, int atMost)
 {
     m_shownClass.clear();
     const bool isFirst = atMost > 0 && text.trimmed().isEmpty();
+    sayWhyEmpty(text.trimmed());
     if (isFirst)
         m_table.openFirst(m_rows);
     else
         m_table.openFound(m_rows, text.trimmed(), atMost);
     showWhetherAll(isFirst ? m_table.atFirst() : atMost);
+}
+
+// What is missing: a record at all, or one that was looked for.
+void TPublicInfo::sayWhyEmpty(const QString &wanted)
+{
+    const QString adds = captionOf(m_table.kind().adds).text;
+    m_grid->setEmptyText(wanted.isEmpty() ? u"这里没有记录，可以点“%1”建立"_s.arg(adds)
+                                          : u"没有找到“%1”，请换个编号、名称或助记码再找"_s.arg(wanted));
 }
 
 void TPublicInfo::showWhetherAll(int atMost)

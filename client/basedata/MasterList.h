@@ -46,6 +46,7 @@ private:
     void makeBottom();
     void fillMenu();
     void showPlace();
+    void sayWhyEmpty(const QString &wanted = {});
     void showWhetherAll(int atMost);
 
     MasterClass currentClass() const;

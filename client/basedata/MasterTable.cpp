@@ -9,6 +9,7 @@
 #include "client/shell/Supervisor.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Statement.h"
+#include "platform/widgets/Message.h"
 
 #include <QApplication>
 #include <QUuid>
@@ -21,6 +22,23 @@ namespace {
 QString placeholder() { return QUuid::createUuid().toString().toUpper().first(14); }
 
 bool isPlaceholder(const QString &text) { return text.startsWith(u'{'); }
+
+// By what people know a record again. The same may be meant twice: a family shares its phone number. But who has only
+// forgotten the first one splits what is owed, in stock or on a card.
+struct Known
+{
+    QString table;
+    QStringList columns;
+    QString text;
+};
+const Known known[]{
+    { u"mchk"_s, { u"dwmch"_s }, u"单位“%1”已经建过"_s },
+    { u"mchk"_s, { u"shh"_s }, u"统一社会信用代码 %1 已有单位"_s },
+    { u"spkfk"_s, { u"spmch"_s, u"shpgg"_s, u"shengccj"_s }, u"“%1”已有商品"_s },
+    { u"spkfk"_s, { u"sptm"_s }, u"条形码 %1 已有商品"_s },
+    { u"S_Info_ZhiYuan"_s, { u"ZhyName"_s }, u"职员“%1”已经建过"_s },
+    { u"Base_Info_Card"_s, { u"PhoneNumber"_s }, u"电话 %1 已有会员卡"_s },
+};
 
 } // namespace
 
@@ -277,7 +295,30 @@ QString MasterTable::codeFor(const MasterClass &to) const
     return nextCode(m_session, name(), m_codesByClass ? to.code : QString());
 }
 
-// A code that was changed must be free. Until the end of the transaction nobody else can take it.
+void MasterTable::askAboutSame(const Dataset &row) const
+{
+    QStringList all;
+    for (const Known &each : known) {
+        if (each.table.compare(name(), Qt::CaseInsensitive) != 0 || row.text(each.columns.first()).isEmpty())
+            continue;
+        QStringList same, typed;
+        for (const QString &column : each.columns) {
+            same += u"lower(btrim(coalesce(%1, ''))) = lower(btrim(coalesce(:%1, '')))"_s.arg(column);
+            typed += row.text(column);
+        }
+        const Rows found = m_session.database().run(uR"(
+            select string_agg(%1 || ' ' || %2, '、' order by %1) as others from %3
+            where %4 and beactive = '是' and %5 <> :%5 and not exists (select from %3 where %5 = :%5 and %4))"_s.arg(
+                                                        m_code, m_name, name(), same.join(u" and "), m_key),
+            row.values());
+        if (const QString others = found.first().text(u"others"); !others.isEmpty())
+            all += each.text.arg(typed.join(u' ').simplified()) + u'：' + others;
+    }
+    if (!all.isEmpty() && !ask(QApplication::activeWindow(), all.join(u'\n') + u"\n仍要保存吗？"_s))
+        throw Refused();
+}
+
+// A code that was changed must be free, in small letters too. Until the end of the transaction nobody else can take it.
 void MasterTable::refuseUsedCode(const Dataset &row) const
 {
     Database &database = m_session.database();
@@ -286,8 +327,8 @@ void MasterTable::refuseUsedCode(const Dataset &row) const
     const bool isReserved = !database.callDeclared(u"reserve_code"_s, code).first().value(0).toBool();
     const Rows others = database.run(uR"(
         select bool_or(cast(%1 as text) = :id) as isitsown, bool_or(cast(%1 as text) <> :id) as isused
-        from %2 where %3 = :code%4)"_s.arg(quotedName(m_key), quotedName(name()), quotedName(m_code),
-                                         m_hasStates ? u" and beactive = '是'"_s : QString()),
+        from %2 where %3 in (:code, upper(:code), lower(:code))%4)"_s.arg(quotedName(m_key), quotedName(name()),
+                                         quotedName(m_code), m_hasStates ? u" and beactive = '是'"_s : QString()),
         code);
     if (!others.first().value(u"isitsown").toBool() && (isReserved || others.first().value(u"isused").toBool()))
         throw Refused(u"编号 %1 已被使用，请重新填写！"_s.arg(row.text(m_code)));
@@ -300,6 +341,7 @@ QString MasterTable::store(Dataset &row)
     askForLeave(row);
     if (m_kind.beforeStore)
         m_kind.beforeStore(row);
+    askAboutSame(row);
     const bool isNew = row.state() == Dataset::State::Insert;
     const QString changes = changeNote(m_session, name(), row.changes());
     try {

@@ -56,6 +56,7 @@ private:
     QString hasCode() const;
     void giveDefaults(Dataset &row, const MasterClass &to) const;
     void check(Dataset &row, const MasterClass &to);
+    void askAboutSame(const Dataset &row) const;
     void refuseUsedCode(const Dataset &row) const;
     bool changesRate(const Dataset &row, const QString &rate) const;
     void refuseRates(const Dataset &row) const;

@@ -64,21 +64,6 @@ QString opens(const Session &session, const Dataset &card)
     return what.join(u'、');
 }
 
-// A family shares its number; but who has only forgotten her card needs no second one.
-void askAboutNumber(const Session &session, const Dataset &card)
-{
-    const Rows found = session.database().run(uR"(
-        select string_agg(CardCode || ' ' || CardName, '、' order by CardCode) as cards from Base_Info_Card
-        where PhoneNumber = btrim(:PhoneNumber) and PhoneNumber <> '' and beactive = '是' and CardID <> :CardID
-          and not exists (select from Base_Info_Card where CardID = :CardID and PhoneNumber = btrim(:PhoneNumber)))"_s,
-        card.values());
-    const QString others = found.first().text(u"cards");
-    if (!others.isEmpty()
-        && !ask(QApplication::activeWindow(),
-            u"电话 %1 已有会员卡：%2\n仍要保存吗？"_s.arg(card.text(u"PhoneNumber"), others)))
-        throw Refused();
-}
-
 } // namespace
 
 MasterListKind memberCards(Session &session)
@@ -91,7 +76,6 @@ MasterListKind memberCards(Session &session)
         .dialogTitle = u"卡信息快速录入维护"_s,
         .onNewRow = [&session](Dataset &card) { giveType(session, card); },
         .needsLeave = [&session](const Dataset &card) { return opens(session, card); },
-        .beforeStore = [&session](const Dataset &card) { askAboutNumber(session, card); },
         .beforeSave =
             [](const Dataset &card) {
                 if (!isAge(card.text(u"age")))

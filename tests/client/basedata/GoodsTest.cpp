@@ -323,6 +323,8 @@ private slots:
                         press(u"Ctrl+S"_s);
                         type(typed);
                     }
+                    Answer isThere(u"已有商品：01020003"_s, u"Y"_s);
+                    isThere.mustBeAsked = dialog().isNew() && dialog().row().text(u"spmch") != u"润喉片";
                     press(u"Ctrl+S"_s);
                 });
                 begin();
@@ -338,7 +340,10 @@ private slots:
             u"update spkfk set drug_ent_base_info_id = 'D1', msfx_ProductCode = '8100001', shpzt = '停售' where spbh = '01020001'"_s);
         const auto list = openAt(u"01020001"_s);
         {
-            const Answer entry(u"信息快速录入维护"_s, u"Ctrl+S"_s);
+            const Answer entry(u"信息快速录入维护"_s, [] {
+                const Answer isThere(u"已有商品：01020001"_s, u"Y"_s);
+                press(u"Ctrl+S"_s);
+            });
             choose(*list, u"复制商品建档"_s);
         }
         QVERIFY(list->rows().text(u"spbh").startsWith(u"0102"_s) && list->rows().text(u"spbh") != u"01020001"_s);

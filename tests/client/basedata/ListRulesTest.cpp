@@ -120,6 +120,65 @@ private slots:
         press(u"Alt+A"_s);
     }
 
+    // Who is there already is entered a second time only when that is meant, and under a code of his own.
+    void enteredTwice_data()
+    {
+        QTest::addColumn<QString>("module");
+        QTest::addColumn<QString>("table");
+        QTest::addColumn<QString>("columns"); // that are those of the first row
+        QTest::addColumn<QString>("said");
+        const QString partners = u"FrmInfo_DanWei"_s, staff = u"FrmInfo_ZhiYuan"_s;
+        QTest::newRow("a firm") << partners << u"mchk"_s << u"dwmch"_s << u"已经建过"_s;
+        QTest::newRow("its number") << partners << u"mchk"_s << u"shh"_s << u"已有单位"_s;
+        QTest::newRow("goods") << u"FrmInfo_ShangPin"_s << u"spkfk"_s << u"spmch shpgg shengccj"_s << u"已有商品"_s;
+        QTest::newRow("a barcode") << u"FrmInfo_ShangPin"_s << u"spkfk"_s << u"sptm"_s << u"已有商品"_s;
+        QTest::newRow("somebody") << staff << u"S_Info_ZhiYuan"_s << u"ZhyName"_s << u"已经建过"_s;
+        QTest::newRow("a code") << staff << u"S_Info_ZhiYuan"_s << u"ZhyCode"_s << QString();
+    }
+    void enteredTwice()
+    {
+        QFETCH(QString, module);
+        QFETCH(QString, table);
+        QFETCH(QString, columns);
+        QFETCH(QString, said);
+        shop.database().run(u"update mchk set shh = '9137X' || danwbh"_s);
+        const auto list = open(module, table);
+        Dataset row(session.database());
+        MasterTable &of = list->table();
+        const Rows classes = of.hasClasses() ? of.classes() : Rows();
+        of.openOne(row, QString());
+        of.prepare(row, [&] {
+            return classes.isEmpty() ? MasterClass() : of.classOf(classes[classes.count() - 1].text(u"FlCode"));
+        });
+        row.append();
+        row.set(of.nameColumn(), u"新来的"_s);
+        for (const QString &column : columns.split(u' '))
+            row.set(column, list->rows().text(column).toLower() + u' ');
+        if (said.isEmpty()) {
+            row.set(columns, list->rows().text(columns).toLower());
+            QVERIFY_THROWS_EXCEPTION(Refused, of.store(row));
+            return;
+        }
+        {
+            const Answer slip(said);
+            QVERIFY_THROWS_EXCEPTION(Refused, of.store(row));
+        }
+        const Answer meant(said, u"Y"_s);
+        of.store(row);
+        row.set(u"zjm", u"xld"_s);
+        of.store(row); // nothing is asked again
+    }
+
+    // An empty list says how to fill it, a search without a hit doesn't.
+    void nothingFound()
+    {
+        const auto list = open(u"FrmInfo_DanWei"_s, u"mchk"_s);
+        list->find(u"没有这家"_s);
+        QVERIFY2(list->grid().emptyText().contains(u"没有找到“没有这家”"), qPrintable(list->grid().emptyText()));
+        list->find({});
+        QVERIFY(list->grid().emptyText().contains(u"增加"));
+    }
+
     void aPartnerWithOpenDebtsStays()
     {
         const QString id = value(u"select min(dwbh) from mchk where beactive = '是'"_s);
