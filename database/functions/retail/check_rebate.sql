@@ -15,7 +15,9 @@ begin
           where b.shl > 0) l
     join hwsp p on (p.spid, p.hw) = (l.spid, l.hw)
     where l.left < p.zdshj and p.zdshj <= l.dj limit 1;
-    if found then
+    if line.left < 0 then       -- rounding up asks for a little more than the goods cost
+        perform refuse(6, format('优惠 %s 元超过了商品金额，请减少优惠', as_money(rebate)));
+    elsif found then
         perform refuse(6, format('%s在%s的最低售价是 %s 元，优惠 %s 元以后只有 %s 元，请减少优惠', goods_label(line.spid),
                                  place_label(line.hw), trim_scale(line.zdshj), as_money(rebate), as_money(line.left)));
     end if;

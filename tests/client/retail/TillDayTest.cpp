@@ -503,6 +503,14 @@ private slots:
             press(u"F12"_s);
         }
         limit(u"0"_s);
+        QString told; // what is rounded up asks for more than the goods cost
+        try {
+            shop.database().call(
+                u"check_rebate"_s, { { u"lshh"_s, till->head().serial() }, { u"rebate"_s, paid() + 0.05 } });
+        } catch (const Refused &refused) {
+            told = refused.text;
+        }
+        QVERIFY2(told.contains(u"超过了商品金额"), qPrintable(told));
         const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+Del"_s);
         QCOMPARE(paid(), before);
