@@ -86,6 +86,9 @@ bool HeadEntry::runCommand(const QString &box, const QString &hook)
 
 void HeadEntry::sign(const QString &box)
 {
+    if (const QString ended = endedPapers(m_document);
+        !ended.isEmpty() && m_clerk.ask(ended + u"\n仍要签字吗？"_s, {}) != true)
+        return;
     const QString name = m_clerk.sign();
     if (name.isEmpty())
         return;

@@ -138,6 +138,9 @@ void SaveRoute::checkDates()
         refuseAt(u"dhrq"_s, u"交货日期不能早于单据日期"_s);
     if (!isAge(m_document.text(u"gouyr_age")))
         refuseAt(u"gouyr_age"_s, u"年龄填写有误，请重新填写"_s);
+    if (const QString ended = endedPapers(m_document); !ended.isEmpty() && ownSignatures(m_document).isEmpty()
+        && !isSure(ended + u"\n仍要保存吗？"_s)) // who signs was asked
+        throw Refused();
 }
 
 void SaveRoute::checkPayment()

@@ -1,5 +1,7 @@
 #include "client/documents/Signatures.h"
 
+#include "client/shell/Session.h"
+
 using namespace Qt::StringLiterals;
 
 bool isSignature(const Rows::Row &box) { return box.text(u"ondblfunc") == u"getqianming"; }
@@ -25,4 +27,16 @@ void dropOwnSignatures(OpenDocument &document)
 {
     for (const QString &box : ownSignatures(document))
         document.head().set({ { box, QString() }, { box + u"Date"_s, QString() } });
+}
+
+QString endedPapers(const OpenDocument &document)
+{
+    QStringList ended;
+    for (const Rows::Row box : document.definition().heads()) {
+        const QString paper = box.text(u"fieldtitle"), until = document.text(box.text(u"fieldname"));
+        const bool isPaper = paper.endsWith(u"有效期至") && paper != u"有效期至"; // that alone is the batch's
+        if (isPaper && !until.isEmpty() && until < document.session().today())
+            ended += paper + u' ' + until;
+    }
+    return ended.isEmpty() ? QString() : ended.join(u'，') + u"，已经过期。"_s;
 }

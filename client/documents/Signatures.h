@@ -15,3 +15,6 @@ QStringList ownSignatures(const OpenDocument &document);
 // A signature stands for what was there when it was given. After a change, or when somebody else takes the document up,
 // whoever answers for it now signs again.
 void dropOwnSignatures(OpenDocument &document);
+
+// Which papers of the firm or drug that an approval is about have ended; empty when none has.
+QString endedPapers(const OpenDocument &document);

@@ -233,6 +233,8 @@ void FieldGroup::openList(Field &field, const std::function<void(bool isTyped)> 
         if (!isUnknown)
             m_data->set(field.name(), typed);
         open(!isUnknown);
+        if (!isUnknown && typed.trimmed().isEmpty()) // it was emptied for another one
+            open(false);
     } catch (...) {
         keepRefused(field, typed);
         throw;

@@ -382,9 +382,11 @@ private slots:
             user);
         const QString taken = u"您的登录已被取消"_s;
         {
-            const Answer noOther(taken), ends(said, keys == u"F12" ? u"1, Return, Return, Return"_s
-                    : keys == u"F10"               ? u"Return"_s
-                                                   : u"Tab, Return"_s);
+            const Answer noOther(taken),
+                ends(said,
+                    keys == u"F12"       ? u"1, Return, Return, Return"_s
+                        : keys == u"F10" ? u"Return"_s
+                                         : u"Tab, Return"_s);
             press(keys);
         }
         QTRY_COMPARE(bill.lines().totals().count, 0);

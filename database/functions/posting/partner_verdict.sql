@@ -12,6 +12,6 @@ language sql stable as $$
     cross join lateral (values ('营业执照', expiry_day(d.yyzzyxq)), ('药品许可证', expiry_day(d.xkzyxq)),
                                ('器械许可证', expiry_day(d.qxxkzyxq)), ('质量保证协议', expiry_day(d.zbxyyxq)),
                                ('法人委托书', expiry_day(d.wtsyxq))) c(certificate, until)
-    where rule.partner <> '' and d.dwbh = partner_verdict.dwbh and expired(c.until, 60)
+    where d.dwbh = partner_verdict.dwbh and expired(c.until, 60)
     order by c.until;
 $$;

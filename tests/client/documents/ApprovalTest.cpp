@@ -180,6 +180,45 @@ private slots:
         typed.document.discard();
     }
 
+    // Papers that have ended are asked about by whoever registers the firm, and by each who signs for it.
+    void endedPapers()
+    {
+        KeyedDocument applied(session, u"600"_s);
+        applied.type(u"wtsyxq"_s, u"2020-01-31"_s);
+        fillRequired(applied);
+        applied.clerk.answer = false;
+        QVERIFY_THROWS_EXCEPTION(Refused, applied.save());
+        QVERIFY2(applied.clerk.said.last().contains(u"委托书有效期至 2020-01-31"_s),
+            qPrintable(applied.clerk.said.join(u' ')));
+        applied.clerk.answer = true;
+        const QString number = applied.save();
+        KeyedDocument approved(session, u"602"_s);
+        approved.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == number; };
+        approved.command(u"dj_select_QY_GPK"_s);
+        approved.clerk.answer = false;
+        approved.head.wanted(u"YW_Signature"_s);
+        QCOMPARE(approved.document.text(u"YW_Signature"), QString());
+        approved.clerk.answer = true;
+        approved.head.wanted(u"YW_Signature"_s);
+        QCOMPARE(approved.document.text(u"YW_Signature"), u"陆子安"_s);
+        approved.document.discard();
+    }
+
+    // The supplier of a new drug is found by a part of his code or letters, and his papers are looked at.
+    void supplierOfADrug()
+    {
+        run(u"update mchk set yyzzyxq = '2020-01-31', zjm = 'lcxx' where danwbh = '01010002'"_s);
+        run(u"update mchk set zjm = 'lcyy' where danwbh = '01010001'"_s);
+        KeyedDocument drug(session, u"603"_s);
+        drug.clerk.suits = [](const Rows::Row &row) { return row.text(u"danwbh") == u"01010002"; };
+        drug.type(u"dwmch"_s, u"lc"_s);
+        QCOMPARE(drug.document.text(u"dwmch"),
+            run(u"select dwmch from mchk where danwbh = '01010002'"_s).first().text(u"dwmch"));
+        QVERIFY2(drug.clerk.said.join(u' ').contains(u"有效期至 2020-01-31"_s), qPrintable(drug.clerk.said.join(u' ')));
+        drug.document.discard();
+        run(u"update mchk set yyzzyxq = '2098-12-31' where danwbh = '01010002'"_s);
+    }
+
     // Two take up the same registration; only one approval comes of it. Once that is deleted, there can be another one.
     void takenOnce()
     {
@@ -400,8 +439,34 @@ private slots:
             const Answer unknown(u"没有编号为“hd3”的单位"_s);
             press(u"Alt+S"_s);
         }
+        press(u"Ctrl+A, Del"_s);
+        {
+            const Answer all(u"供货单位"_s, u"Return"_s); // for another one
+            press(u"F4"_s);
+        }
+        QCOMPARE(form.document().text(u"dwmch"),
+            run(u"select dwmch from mchk where danwbh = '01010001'"_s).first().text(u"dwmch"));
         picture(&form, u"new-drug"_s);
         QVERIFY(run(u"select from GSP_ShouYingYaoPin_Info where dwmch = 'hd3'"_s).isEmpty());
+    }
+
+    // Lists of goods are searched by their letters, too.
+    void rejectedByItsLetters()
+    {
+        Tdj_design_frm form(session, u"620"_s);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        form.findChild<QWidget *>(u"spbh"_s)->setFocus();
+        const QString letters = run(u"select zjm from spkfk where spbh = '01020003'"_s).first().text(u"zjm");
+        {
+            const Answer list(u"不合格商品"_s, [&] {
+                type(letters);
+                press(u"Return"_s);
+            });
+            press(u"F4"_s);
+        }
+        QCOMPARE(form.document().text(u"spbh"), u"01020003"_s);
+        form.document().discard();
     }
 
     void newDrug()

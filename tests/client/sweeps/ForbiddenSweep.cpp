@@ -55,8 +55,7 @@ class ForbiddenSweep : public QObject, Walk
             }
         const Values user{ { u"user"_s, session->user().id } };
         shop->database().run(u"delete from S_JueSe_UserList where ZhyID = :user"_s, user);
-        shop->database().run(
-            u"update S_Info_ZhiYuan set beactive = '清', LoginName = '' where ZhyID = :user"_s, user);
+        shop->database().run(u"update S_Info_ZhiYuan set LoginName = '' where ZhyID = :user"_s, user);
         m_before = written();
     }
 
