@@ -3,7 +3,6 @@
 #include "client/basedata/tables/SimpleTable.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/FieldForm.h"
-#include "platform/widgets/Page.h"
 
 #include <QPushButton>
 #include <QToolBar>
@@ -44,8 +43,12 @@ TInfo_BaseData_kslr::TInfo_BaseData_kslr(QWidget *at, const SimpleTable &table, 
     setEdges(0);
     content()->addWidget(m_commands.makeToolBar());
     content()->addWidget(m_form, 1);
-    addCancel(u"返回(&T)"_s)->setAutoDefault(false);
+    QPushButton *const back = addButton(u"返回(&T)"_s, [this] { reject(); });
+    back->setAutoDefault(false);
+    back->setProperty("leavesAll", true);
     m_form->fields().bind(rows);
+    keepTyped([this] { return m_rows.isTouched() || m_form->fields().isTyping(); });
+    connect(this, &QDialog::finished, this, [this] { m_rows.cancel(); });
     m_form->fields().onEnd = [this] { m_form->fields().focusFirst(); };
     m_form->fields().focusFirst();
     resize(680, qMin(600, sizeHint().height()));
@@ -69,12 +72,6 @@ void TInfo_BaseData_kslr::addCommands()
                 },
             .startsGroup = true },
         { .caption = u"关闭(&C)"_s, .work = [this] { reject(); }, .startsGroup = true } });
-}
-
-void TInfo_BaseData_kslr::reject()
-{
-    if (mayClose(this, [this] { m_form->fields().collect(); }))
-        Dialog::reject();
 }
 
 void TInfo_BaseData_kslr::add()

@@ -7,7 +7,7 @@ class Dataset;
 class FieldForm;
 class SimpleTable;
 
-// The fields of the current row. What isn't stored yet stays pending in the rows when the dialog closes.
+// The fields of the current row. What isn't stored when the dialog closes is dropped, after a question.
 //
 //     SimpleTable cards(session, u"lscard"_s);
 //     cards.checkTyped(m_rows);
@@ -16,8 +16,6 @@ class TInfo_BaseData_kslr : public Dialog
 {
 public:
     TInfo_BaseData_kslr(QWidget *at, const SimpleTable &table, Dataset &rows);
-
-    void reject() override; // with what is still being typed
 
 private:
     void addCommands();

@@ -147,11 +147,8 @@ void TInfo_BaseData_Frm::showAll()
 
 void TInfo_BaseData_Frm::enterQuickly()
 {
-    if (m_rows.isEmpty())
-        return;
-    TInfo_BaseData_kslr(this, m_table, m_rows).exec();
-    if (m_rows.isEditing() && !m_rows.isTouched())
-        m_rows.cancel();
+    if (!m_rows.isEmpty())
+        TInfo_BaseData_kslr(this, m_table, m_rows).exec();
 }
 
 void TInfo_BaseData_Frm::remove()

@@ -327,11 +327,16 @@ class TypedSweep : public QObject, Walk
         if (qEnvironmentVariableIsSet("WAYS"))
             qInfo().noquote() << way() << u"escaped with"_s << content.key(mark)
                               << (isAsked ? u"asked"_s : u"not asked"_s);
-        if (still && still->isVisible())
-            compare(u"staying changes"_s, content, contentOf(dialog));
-        else if (stored(before, { mark }, In::AlsoWork).isEmpty()
-            && !contentOf(*client, Of::All).values().contains(mark)) // the window below may go on with it
-            fault(u"Esc loses "_s + content.key(mark));
+        const auto isThere = [&] {
+            return !stored(before, { mark }, In::AlsoWork).isEmpty()
+                || contentOf(*client, Of::All).values().contains(mark);
+        };
+        if (!still || !still->isVisible())
+            return fault((isThere() ? u"Esc keeps "_s : u"Esc loses "_s) + content.key(mark) + u" unasked"_s);
+        compare(u"staying changes"_s, content, contentOf(dialog));
+        m_typist->meanwhile([&] { dialog.close(); }); // now she means it
+        if ((!still || !still->isVisible()) && isThere())
+            fault(u"Esc keeps "_s + content.key(mark));
     }
 
     // Who begins to leave with her first text still in its box, and stays, saves what she would have saved without it.

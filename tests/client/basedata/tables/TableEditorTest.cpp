@@ -85,6 +85,33 @@ private slots:
         QCOMPARE(value(u"select string_agg(iskzf, '' order by jsfsbh) from zhbuzl"_s), before);
     }
 
+    // Esc in the quick entry takes back what was typed there, stored by Enter or still in its box, and a new row.
+    void leftWithEsc()
+    {
+        shop.database().run(u"insert into Info_SiJi (sjID, sjCode, sjName) values ('1', 'A1', '孙平')"_s);
+        const auto editor = open(u"Info_SiJi"_s);
+        const QString loses = u"输入的内容还没有保存，确定要放弃吗？"_s;
+        for (const QString &opens : { u"Ctrl+E"_s, u"Alt+A"_s }) {
+            const Answer entry(u"资料快速录入"_s, [&] {
+                press(u"Return"_s);
+                type(u"周平"_s);
+                press(u"Return"_s);
+                type(u"13900000001"_s);
+                {
+                    const Answer stays(loses, u"Return"_s);
+                    press(u"Esc"_s);
+                }
+                const Answer goes(loses, u"Tab, Return"_s);
+                press(u"Esc"_s);
+            });
+            press(opens);
+        }
+        QCOMPARE(editor->rows().count(), 1);
+        QCOMPARE(editor->rows().text(u"sjName"), u"孙平"_s);
+        press(u"F5"_s);
+        QCOMPARE(drivers(), u"A1 孙平  "_s);
+    }
+
     // Without a name it would be an empty line wherever one is chosen.
     void whatEveryRowNeeds()
     {
