@@ -2,6 +2,7 @@
 
 #include "client/basedata/RecordDialog.h"
 #include "client/shell/DeviceDatabase.h"
+#include "client/shell/Services.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/DeviceCode.h"
 #include "client/shell/text/PinyinInitials.h"
@@ -58,6 +59,7 @@ void fillFromDevice(TPublicInfoGridAdd &dialog, const QString &scanned)
     const TParcel reply = askDeviceDatabase(&dialog, dialog.session(), identifier);
     if (reply.text(u"msg_code") == u"300")
         throw Refused(u"无数据,请检查UDI编码是否正确"_s);
+    refuseSimulated(u"PartnerGate"_s);
     const QString holder = reply.text(u"ylqxzcrbarmc");
     dialog.row().set({ { u"spmch"_s, reply.text(u"spmch") }, { u"shpgg"_s, reply.text(u"shpgg") },
         { u"zjm"_s, GetPinyinInitials(reply.text(u"spmch")) }, { u"shengccj"_s, holder }, { u"zhucr"_s, holder },

@@ -24,13 +24,12 @@ void fetchEnterpriseId(TPublicInfo &list)
     } catch (const Refused &refused) {
         throw withCompanyAdvice(refused, u"请在“往来单位管理”里设置企业名称"_s);
     }
+    refuseSimulated(u"VZ_DurUdurir"_s);
     const QString enterprise = reply.text(u"ref_ent_id");
     list.session().database().run(u"update mchk set ref_ent_id = :ref, ent_id = :ent where dwbh = :dwbh"_s,
         { { u"ref"_s, enterprise }, { u"ent"_s, reply.text(u"ent_id") }, { u"dwbh"_s, list.rows().text(u"dwbh") } });
     list.rows().refresh();
-    tell(&list,
-        u"码上放心更新企业唯一标识【%1】成功!\n%2"_s.arg(enterprise, simulationNote(u"VZ_DurUdurir"_s)).trimmed(),
-        Sign::Info);
+    tell(&list, u"码上放心更新企业唯一标识【%1】成功!"_s.arg(enterprise), Sign::Info);
 }
 
 void onOpened(TPublicInfo &list)

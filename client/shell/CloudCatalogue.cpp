@@ -121,6 +121,7 @@ void takeFromCloud(
     if (reply.integer(u"ProcessResult") != 801)
         return; // the user has left it
     const Values record = choose(at, session, recordsIn(reply), lookup);
+    refuseSimulated(u"VZ_CloudGetInfo"_s);
     Values filled, replaced;
     for (const Values::Value &each : record) {
         const QString before = row.text(each.name), now = each.value.toString();

@@ -242,6 +242,12 @@ QString simulationNote(const QString &service)
         + (address.isEmpty() ? QString() : u"，请先在系统设置里填写“%1”"_s.arg(address));
 }
 
+void refuseSimulated(const QString &service)
+{
+    if (const QString note = simulationNote(service); !note.isEmpty())
+        throw Refused(note + u"。\n示例内容只供查看，不能保存使用。"_s);
+}
+
 void setServiceLog(const std::function<void(const QString &line)> &log) { serviceLog() = log; }
 
 void installService(const QString &service, const Service &replacement) { places().insert(service, { replacement }); }

@@ -43,6 +43,8 @@ void placeServices(const Session &session);
 void placeService(const QString &service, const QString &place);
 // For the window to show while answers only come from a file; else empty.
 QString simulationNote(const QString &service);
+// Such answers are there to be looked at: nothing of them gets into the books. Called before something is kept.
+void refuseSimulated(const QString &service);
 
 // Gets a line for each question: which function, what code came back, and after how long. Never what was asked.
 void setServiceLog(const std::function<void(const QString &line)> &log);

@@ -95,7 +95,13 @@ GoodsMatching::GoodsMatching(Session &session, Member member)
     m_grid->setReadOnly(true);
     m_grid->setDataset(&m_goods);
     m_grid->setEmptyText(u"扫追溯码，再扫商品条码；没有条码的商品按名称、助记码或批准文号查找"_s);
-    m_grid->onTaken = [this] { match(); };
+    const auto choose = [this] { m_isChosen = true; };
+    connect(&m_goods, &Dataset::currentRowChanged, this, choose);
+    connect(m_grid->view(), &QAbstractItemView::clicked, this, choose);
+    m_grid->onTaken = [this, choose] {
+        choose();
+        match();
+    };
     applyLayout(*m_grid, session, keptColumns);
 
     m_done->setReadOnly(true);
@@ -185,6 +191,7 @@ void GoodsMatching::find()
     }
     if (m_goods.count() == 1)
         return match();
+    m_isChosen = false;
     hint(u"提示信息:请选择商品，按回车匹配"_s, false);
     m_grid->view()->setFocus();
 }
@@ -196,11 +203,12 @@ void GoodsMatching::match()
         m_fields->focus(*m_fields->field(u"code"));
         throw Refused(u"请先获取追溯码信息"_s);
     }
-    // Of several goods it is the one that she stands on.
-    if (m_goods.isEmpty() || (m_goods.count() > 1 && !m_grid->view()->hasFocus()))
+    if (m_goods.isEmpty() || (m_goods.count() > 1 && !m_isChosen))
         throw Refused(u"商品内码不能为空，请重新选择品种"_s);
-    checkApproval();
+    refuseSimulated(u"VZ_DurUdurir"_s);
     const QString product = productCode(code);
+    checkApproval();
+    checkOtherCode(product);
     Values values = m_drug;
     values.set({ { u"spid"_s, m_goods.value(u"spid") }, { u"product"_s, product }, { u"id"_s, NewGuid() },
         { u"now"_s, m_session.now().toString(u"yyyy-MM-dd HH:mm:ss"_s) } });
@@ -228,6 +236,19 @@ void GoodsMatching::checkApproval()
         || ask(this,
             u"追溯码的批准文号是 %1，%2 %3 的是 %4。确定是同一种药品吗？"_s.arg(
                 ofCode, m_goods.text(u"spmch"), m_goods.text(u"shpgg"), ofGoods),
+            { .sign = Sign::Warning }))
+        return;
+    m_fields->focus(*m_fields->field(u"goods"));
+    throw Refused();
+}
+
+void GoodsMatching::checkOtherCode(const QString &product)
+{
+    const QString before = m_goods.text(u"msfx_ProductCode");
+    if (before.isEmpty() || before == product
+        || ask(this,
+            u"%1 %2 已经对应 %3 开头的追溯码，确定换成 %4 吗？"_s.arg(
+                m_goods.text(u"spmch"), m_goods.text(u"shpgg"), before, product),
             { .sign = Sign::Warning }))
         return;
     m_fields->focus(*m_fields->field(u"goods"));

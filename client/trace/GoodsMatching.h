@@ -29,6 +29,7 @@ private:
     void find();
     void match();
     void checkApproval();
+    void checkOtherCode(const QString &product);
     QStringList matched(const Values &drug) const;
     bool takesFrom(const QStringList &goods);
     bool isShared(const QString &product) const;
@@ -42,6 +43,7 @@ private:
     const NodeDatabase m_shop, m_shared; // goods; what all shops of the chain have matched
     Dataset m_goods;
     Values m_drug; // behind the code in the box; empty until the platform has told
+    bool m_isChosen = false; // of several goods that were found
     QStringList m_given; // goods that she wants to lose it
     FieldGroup *m_fields;
     Grid *m_grid;

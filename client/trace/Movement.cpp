@@ -60,6 +60,7 @@ void send(QWidget *at, const Session &session, const Rows::Row &report)
 
 void reportMovement(QWidget *at, Session &session, Movement &movement)
 {
+    refuseSimulated(u"VZ_DurUdurir"_s); // nobody would have heard of it
     Database &database = session.database();
     const bool isRepeated = !movement.number.isEmpty();
     if (!isRepeated)

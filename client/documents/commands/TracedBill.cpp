@@ -62,6 +62,7 @@ int unmatched(const Dataset &lines)
 
 void takeBill(OpenDocument &document, Clerk &clerk, const Values &bill)
 {
+    refuseSimulated(u"VZ_DurUdurir"_s);
     Session &session = document.session();
     const QString supplier = bill.value(u"from_ref_user_id").toString(), number = bill.value(u"djbh").toString();
     if (supplier.isEmpty())

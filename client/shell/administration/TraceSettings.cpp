@@ -55,6 +55,7 @@ void TFrmmsfx_set::fetchFirm()
     FieldGroup &firm = m_firm->fields();
     try {
         const TParcel reply = askTracePlatform(this, u"getentinfo"_s, { { u"ent_name"_s, firm.text(u"ent_name") } });
+        refuseSimulated(u"VZ_DurUdurir"_s);
         for (const QString &id : { u"ent_id"_s, u"ref_ent_id"_s })
             firm.field(id)->restate(reply.text(id)); // not stored yet
     } catch (const Refused &refused) {

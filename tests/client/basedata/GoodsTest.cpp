@@ -217,7 +217,7 @@ private slots:
                     press(u"Return"_s);
                 }
                 QVERIFY(code->text().isEmpty());
-                placeService(u"PartnerGate"_s, folder.filePath(u"replies.json"_s));
+                answerAs(u"PartnerGate"_s, folder.filePath(u"replies.json"_s));
                 fillRequired();
                 type(u"(01)06901234567885(17)260101"_s);
                 press(u"Return"_s);
@@ -252,7 +252,7 @@ private slots:
                 const Answer missing(u"云资料库不能使用，请手工录入"_s);
                 choose(dialog(), u"云下载商品资料"_s);
             }
-            placeService(u"VZ_CloudGetInfo"_s, folder.filePath(u"replies.json"_s));
+            answerAs(u"VZ_CloudGetInfo"_s, folder.filePath(u"replies.json"_s));
             fillRequired();
             {
                 const Answer found(u"云下载商品信息"_s, [] {

@@ -3,6 +3,8 @@
 #include "client/basedata/BaseData.h"
 #include "client/basedata/MasterList.h"
 #include "client/shell/Modules.h"
+#include "client/shell/RecordedAnswers.h"
+#include "client/shell/Services.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
@@ -20,6 +22,14 @@ inline void dropTyped()
 {
     const Answer sure(u"还没有保存"_s, u"Alt+Y"_s);
     press(u"Esc"_s);
+}
+
+// The service is there, and answers as RecordedAnswers.h says.
+inline void answerAs(const QString &service, const QString &file)
+{
+    const auto answers = std::make_shared<RecordedAnswers>(file, file + u"-said"_s);
+    installService(
+        service, [answers](const QString &function, const TParcel &request) { return (*answers)(function, request); });
 }
 
 // A shop whose lists of master data can be opened as from the menu.

@@ -113,7 +113,7 @@ private slots:
                 const Answer missing(u"没有安装服务组件"_s);
                 choose(dialog(), u"云下载往来单位"_s);
             }
-            placeService(u"VZ_CloudGetInfo"_s, folder.filePath(u"replies.json"_s));
+            answerAs(u"VZ_CloudGetInfo"_s, folder.filePath(u"replies.json"_s));
             choose(dialog(), u"云下载往来单位"_s);
             chooseScope();
             press(u"Ctrl+S"_s);
@@ -124,7 +124,7 @@ private slots:
             u"松汀医药钟明已上传"_s);
         QVERIFY(list->rows().text(u"danwbh") != u"C1"_s && list->rows().text(u"dwbh") != u"C1"_s);
 
-        placeService(u"VZ_DurUdurir"_s, folder.filePath(u"replies.json"_s));
+        answerAs(u"VZ_DurUdurir"_s, folder.filePath(u"replies.json"_s));
         const Answer fetched(u"【R7】成功"_s);
         choose(list->grid(), u"更新码上放心企业唯一ID"_s);
         QCOMPARE(list->rows().text(u"ent_id"), u"E7"_s);

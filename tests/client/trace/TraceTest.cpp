@@ -4,6 +4,7 @@
 #include "client/shell/DeviceDatabase.h"
 #include "client/shell/Services.h"
 #include "client/trace/DeviceCodesDialog.h"
+#include "client/trace/Movement.h"
 #include "client/trace/TracePlatform.h"
 #include "exchange/nodes/MiddlewareSettings.h"
 #include "platform/widgets/Field.h"
@@ -515,9 +516,10 @@ private slots:
         picture(window.get(), u"external-interface"_s);
     }
 
-    // Without addresses the windows can be tried all the same.
+    // Without addresses the windows can be tried all the same, and nothing of what they show gets into the books.
     void simulated()
     {
+        const QString known = u"select md5(string_agg(cast(g as text), '')) from spkfk g"_s, before = value(known);
         setUp(u"追溯平台地址"_s, {});
         setUp(u"器械UDID003"_s, {});
         placeServices(session);
@@ -528,6 +530,18 @@ private slots:
         QCOMPARE(value(u"select code from msfx_temp_lsyd_listupout_detail"_s), firstCode + u',' + secondCode + u',');
         QCOMPARE(drugOf(window.get(), session, firstCode).value(u"physic_name").toString(), u"示例药品"_s);
         QCOMPARE(askDeviceDatabase(window.get(), session, u"06901234567892"_s).text(u"dw"), u"支"_s);
+
+        const auto matching = show(u"GetProductCodeFrm"_s);
+        scan(u"84456780000000000001"_s);
+        QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
+        {
+            const Answer refused(u"示例内容只供查看"_s);
+            scan(u"01010001"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(value(known), before);
+        Movement movement{ u"入库"_s, u"其他入库"_s, u"113"_s, firstCode, {} };
+        QVERIFY_THROWS_EXCEPTION(Refused, reportMovement(window.get(), session, movement));
     }
 };
 

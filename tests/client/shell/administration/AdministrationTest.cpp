@@ -166,6 +166,13 @@ private slots:
             const Answer missing(u"码上放心企业ID不能为空"_s);
             press(u"Alt+S"_s);
         }
+        {
+            const Answer invented(u"示例内容只供查看"_s);
+            press(u"Alt+G"_s);
+        }
+        installService(u"VZ_DurUdurir"_s, [](const QString &, const TParcel &) -> TParcel {
+            return { { u"msg_code"_s, u"SUCCESS"_s }, { u"ent_id"_s, u"100200300"_s }, { u"ref_ent_id"_s, u"R7"_s } };
+        });
         press(u"Alt+G"_s);
         {
             const Answer saved(u"码上放心设置成功"_s);
