@@ -671,6 +671,33 @@ private slots:
         leave(query);
     }
 
+    // An approval with all its signatures may be a refusal.
+    void whatWasRefused()
+    {
+        shop.database().runScript(R"(
+            insert into gsp_bhgyp_shenpi (djbh, rq, zydengji, GSP_Agree_QS, spid)
+            values ('GBC00000902', to_char(current_date, 'yyyy-mm-dd'), '总部', '否', 'SPH00000001');
+            insert into GSP_ShouYingYaoPin_Info (djbh, rq, zydengji, GSP_Agree_QS)
+            values ('GAD00000902', to_char(current_date, 'yyyy-mm-dd'), '总部', '否');
+            insert into GSP_ShouYingQiYe_Info (djbh, rq, zydengji, GSP_Agree_QS)
+            values ('GPR00000902', to_char(current_date, 'yyyy-mm-dd'), '总部', '否');)");
+        QueryWindow &query = open(u"CaXun_Design_Frm"_s, u"GSP_YS"_s);
+        query.run();
+        int signedPages = 0;
+        for (int page = 0; page < pages(query).count(); ++page) {
+            pages(query).setCurrentIndex(page);
+            QTRY_VERIFY(!query.isBusy());
+            if (!query.rows(0).has(u"qs_signature"))
+                continue;
+            ++signedPages;
+            QCOMPARE(query.rows(0).text(u"shpjl"), u"不同意"_s);
+            QVERIFY(std::ranges::any_of(query.grid().columns(),
+                [](const GridColumn &column) { return column.visible && column.title == u"审批结论"; }));
+        }
+        QCOMPARE(signedPages, 3);
+        leave(query);
+    }
+
     // Every page of every query has rows, prints, and leads on from its rows to a document or the ledger of the goods.
     void allOfThemAnswer()
     {
