@@ -76,10 +76,29 @@ QueryPage pageOf(const Rows::Row &row, const QString &id)
 QueryKind definedQuery(Session &session, const QString &id, const QString &function)
 {
     const Values query{ { u"id"_s, id } };
+    if (!session.database()
+             .run(uR"(
+                select from (select paraid from queryfmx where queryid = :id and lx = 'P'
+                             union all select fieldname from queryjg where queryid = :id
+                             union all select pageid from qrpage where queryid = :id
+                             union all select datasetid from queryset where queryid = :id) named(name)
+                group by lower(name) having count(*) > 1)"_s,
+                 query)
+             .isEmpty())
+        throw Refused::titled(u"错误提示"_s, u"创建控件时，控件名字重复，请检查查询汇总查询字段名字是否重复！"_s);
     QueryKind kind{ .title = session.database()
                                  .run(u"select runtitle from queryfa where queryid = :id"_s, query)
                                  .first()
                                  .text(u"runtitle"),
+        .remark = session.database()
+                      .run(uR"(
+                        select string_agg(labtitle, '　' order by posy, posx, fieldtaborder) from queryfmx l
+                        where queryid = :id and lx = 'L' and not exists (
+                            select from queryfmx p where (p.queryid, p.lx, p.paraid) = (l.queryid, 'P', l.paraid)))"_s,
+                          query)
+                      .first()
+                      .value(0)
+                      .toString(),
         .pages = {},
         .opensCounts = false,
         .report = { id, u"查询报表"_s },
@@ -88,13 +107,8 @@ QueryKind definedQuery(Session &session, const QString &id, const QString &funct
              select p.*, l.labtitle as caption from queryfmx p
              left join queryfmx l on l.queryid = p.queryid and l.lx = 'L' and l.paraid = p.paraid
              where p.queryid = :id and p.lx = 'P' order by p.fieldtaborder)"_s,
-             query)) {
-        const QString name = row.text(u"paraid");
-        if (std::any_of(kind.boxes.cbegin(), kind.boxes.cend(),
-                [&](const QueryBox &box) { return box.field.name.compare(name, Qt::CaseInsensitive) == 0; }))
-            throw Refused::titled(u"错误提示"_s, u"创建控件时，控件名字重复，请检查查询汇总查询字段名字是否重复！"_s);
+             query))
         kind.boxes += boxOf(row, session);
-    }
     for (const Rows::Row row : session.database().run(uR"(
              select p.pageid, p.pagecap, p.datasetchn as printname, s.datasetid, s.zdysqls, s.havezcx, s.zcxsqls
              from qrpage p join queryset s using (queryid, datasetid) where p.queryid = :id order by s.datasetid)"_s,

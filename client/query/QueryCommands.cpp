@@ -116,7 +116,8 @@ Report QueryWindow::report(bool isDesigned)
     while (!inFront(ofForm).grid)
         ++ofForm;
     const List &printed = hasForm || page.printed >= 0 ? inFront(ofForm) : listInUse();
-    QStringList note{ printed.conditions };
+    const bool isOfRow = printed.leader && printed.conditions.isEmpty();
+    QStringList note{ isOfRow ? printed.leader->conditions : printed.conditions };
     for (const std::unique_ptr<List> &list : m_lists)
         if (list->figures && list->page == printed.page)
             for (const GridColumn &each : list->kind->columns)

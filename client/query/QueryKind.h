@@ -60,6 +60,7 @@ struct QueryKind
 {
     QString title;
     QList<QueryBox> boxes = {};
+    QString remark = {}; // below them
     QList<QueryPage> pages;
     // Known names: query refresh document ledger summary export preview design columns calculator tool leave. 刷新
     // shows the lists as at opening.

@@ -123,6 +123,8 @@ QueryWindow::QueryWindow(Session &session, const QueryKind &kind)
     commands().setAllowed(u"export", mayExport(session, m_kind.exportRight));
     if (!m_kind.boxes.isEmpty())
         makeBoxes();
+    if (!m_kind.remark.isEmpty())
+        addStrip().addWidget(look::makeLabel(m_kind.remark, look::Text::Note));
 
     m_pages = new QTabWidget;
     m_pages->setDocumentMode(true);
@@ -248,6 +250,8 @@ bool QueryWindow::keyInBox(Field &field, const QKeyEvent &key)
     if (key.key() == Qt::Key_Escape)
         return stop();
     const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (isEnter && field.text().isEmpty() && !boxOf(field).missing.isEmpty() && !boxOf(field).pick.isEmpty())
+        pick(field, boxOf(field).pick);
     if (!isEnter || (boxOf(field).entered.isEmpty() && !m_kind.runsAtOnce))
         return false;
     m_fields->collect();

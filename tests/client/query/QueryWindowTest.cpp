@@ -5,6 +5,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/SystemLog.h"
 #include "platform/data/IniFile.h"
+#include "platform/reports/PagesView.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
 #include "tests/client/query/PostedMonth.h"
@@ -375,7 +376,7 @@ private slots:
         shop.database().runScript(R"(
             insert into queryfa (queryid, runtitle) values ('NEW', '新查询');
             insert into queryfmx (queryid, lx, paraid, labtitle, fieldtaborder, fieldwidth, paragx, fieldname) values
-                ('NEW', 'L', 'code', '编号', 1, 2, '', ''), ('NEW', 'P', 'code', '', 1, 2, '左匹配', 'spbh'),
+                ('NEW', 'L', 'code', '编号', 1, 2, '', ''), ('NEW', 'L', 'hint', '只查本店', 9, 2, '', ''), ('NEW', 'P', 'code', '', 1, 2, '左匹配', 'spbh'),
                 ('NEW', 'P', 'who', '', 2, 2, '约等于', 'username'), ('NEW', 'P', 'start_time', '', 4, 2, '=', 'ontime');
             insert into qrpage (queryid, pageid, pagecap, datasetid, datasetchn) values ('NEW', 'p1', '商品', 'd1', '商品'), ('NEW', 'p2', '错误', 'd2', '错误');
             insert into queryset (queryid, datasetid, zdysqls, havezcx) values
@@ -389,6 +390,8 @@ private slots:
         }
         auto &query = *static_cast<QueryWindow *>(inFront());
         QCOMPARE(query.fields()->text(u"who"), session.user().name);
+        QVERIFY(std::ranges::any_of(query.findChildren<QLabel *>(),
+            [](const QLabel *label) { return label->isVisible() && label->text() == u"只查本店"; }));
         QCOMPARE(query.fields()->text(u"start_time"), u"08:00:00"_s);
         type(u"0102001"_s);
         press(u"Alt+Z"_s);
@@ -401,10 +404,51 @@ private slots:
             QTest::qWait(50);
         }
         leave(query);
-        shop.database().run(
-            u"insert into queryfmx (queryid, lx, paraid, paragx, fieldtaborder) values ('NEW', 'P', 'CODE', '=', 3)"_s);
-        const Answer operation(u"who抬头上运算符错误"_s);
-        QVERIFY_THROWS_EXCEPTION(Refused, open());
+        for (const auto &[table, column] : { std::pair(u"queryfmx"_s, u"paraid"_s),
+                 std::pair(u"queryjg"_s, u"fieldname"_s) }) { // two controls of one name
+            shop.database().run(u"insert into %1 (queryid, %2%3) values ('NEW', 'CODE'%4)"_s.arg(table, column,
+                column == u"paraid" ? u", lx"_s : QString(), column == u"paraid" ? u", 'P'"_s : QString()));
+            QVERIFY_THROWS_EXCEPTION(Refused, open());
+            shop.database().run(u"delete from %1 where queryid = 'NEW' and %2 = 'CODE'"_s.arg(table, column));
+        }
+    }
+
+    // The lines of a transfer say on paper between which places it went.
+    void transfersBetweenPlaces()
+    {
+        shop.database().runScript(R"(
+            insert into dbhz (djbh, rq, dchw, drhw)
+            select 'HWD1', to_char(current_date, 'yyyy-mm-dd'), min(hw) filter (where huowname = '营业大厅'),
+                   min(hw) filter (where huowname = '常温库') from huoweizl;
+            insert into dbmx (djbh, dj_sn, spid, shl) values ('HWD1', 1, 'SPH00000001', 5);)");
+        QueryWindow &query = open(u"djcaxun_hwdb_frm"_s);
+        query.fields()->focus(*query.fields()->field(u"dchwname"));
+        for (const QString &place : { u"营业大厅"_s, u"常温库"_s }) {
+            const Answer places(u"货位"_s, [place] {
+                auto *const list = QApplication::activeModalWidget()->findChild<QAbstractItemView *>();
+                const QAbstractItemModel &rows = *list->model();
+                QVERIFY(rows.rowCount() > 2); // all of them
+                list->setCurrentIndex(rows.match(rows.index(0, 0), Qt::DisplayRole, place).value(0));
+                press(u"Return"_s);
+            });
+            press(u"Return"_s);
+            QCOMPARE(query.fields()->text(place == u"常温库" ? u"drhwname" : u"dchwname"), place);
+        }
+        press(u"Alt+Z"_s);
+        QTRY_COMPARE(query.rows(1).count(), 1);
+        const Answer paper(u"打印预览"_s, [] {
+            QWidget *const preview = QApplication::activeModalWidget();
+            picture(preview, u"transfer-printed"_s);
+            QString printed;
+            for (QWidget *const each : preview->findChildren<QWidget *>())
+                if (const auto *const pages = dynamic_cast<const PagesView *>(each))
+                    for (const PrintedItem &item : pages->report().pages.first().items)
+                        printed += item.text;
+            QVERIFY2(printed.contains(u"调出货位：营业大厅") && printed.contains(u"调入货位：常温库"), qUtf8Printable(printed));
+            press(u"Alt+Q"_s);
+        });
+        query.commands().action(u"preview")->trigger();
+        leave(query);
     }
 
     // What is typed into either box is looked for in its own way; limits are typed where the stock is seen.
