@@ -75,6 +75,15 @@ void generate(WorkSheet &sheet)
     dialog.content()->addWidget(form);
     dialog.addConfirm(u"确 定(&Z)"_s, [&] {
         fields.collect();
+        const Rows saved = sheet.session().database().run(
+            u"select djbh from DAT_ZhiYuan_PaySheetMaster where PaySheetMonth = :PaySheetMonth order by djbh limit 1"_s,
+            fields.values());
+        if (!saved.isEmpty()
+            && !ask(&dialog,
+                u"%1 的工资表 %2 已经保存，要修改请用“提取工资表”。\n确定还要再生成一张吗？"_s.arg(
+                    fields.text(u"PaySheetMonth"), saved.first().text(u"djbh")),
+                { .sign = Sign::Warning }))
+            throw Refused();
         if (!sheet.lines().isEmpty() && sheet.hasChanged()
             && !ask(&dialog, u"当前工资表还没有保存，重新生成将替换它，确定要继续吗？"_s))
             throw Refused();
@@ -114,7 +123,8 @@ void save(WorkSheet &sheet)
 
 void removeLine(WorkSheet &sheet)
 {
-    if (!sheet.lines().isEmpty() && isSure(sheet, u"确定要删除吗？"_s))
+    if (!sheet.lines().isEmpty()
+        && isSure(sheet, u"确定要从工资表里删除“%1”吗？"_s.arg(sheet.lines().text(u"ZhyName"))))
         sheet.lines().remove();
 }
 

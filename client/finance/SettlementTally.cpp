@@ -66,11 +66,12 @@ SettlementTally::SettlementTally(QWidget *at, Session &session, const QString &o
     , m_session(session)
     , m_owner(owner)
     , m_byLine(byLine)
-    , m_hint(byLine ? u"没有勾选结清的明细不结算"_s
-                    : u"分期付款先点击结清，再修改结算金额；余下不足 1 元的，一并减免结清"_s)
+    , m_hint((byLine ? u"没有勾选结清的明细不结算"_s : u"分期付款先点击结清，再修改结算金额"_s)
+          + u"；余下不足 1 元的，一并减免结清"_s)
     , m_rows(session.database())
     , m_grid(new Grid)
     , m_totals(new TotalsPanel(totals()))
+    , m_all(new QCheckBox(u"全结清(&A)"_s))
 {
     setObjectName(byLine ? u"Tdj_xsjsd_djmxjq"_s : u"Tdj_xsjsd_jieqing"_s);
     setEdges(0);
@@ -90,9 +91,8 @@ SettlementTally::SettlementTally(QWidget *at, Session &session, const QString &o
     content()->addWidget(m_grid, 1);
     content()->addWidget(m_totals);
 
-    auto *const all = new QCheckBox(u"全结清(&A)"_s);
-    connect(all, &QCheckBox::clicked, this, [this](bool checked) { guarded(this, [&] { takeAll(checked); }); });
-    addAtLeft(all);
+    connect(m_all, &QCheckBox::clicked, this, [this](bool checked) { guarded(this, [&] { takeAll(checked); }); });
+    addAtLeft(m_all);
     addConfirm(u"确定(&Z)"_s, [this] {
         m_rows.settle();
         showTotals();
@@ -155,6 +155,7 @@ void SettlementTally::find()
         return (m_goods.isEmpty() || m_rows.sourceValue(row, u"spid").toString() == m_goods)
             && m_rows.sourceValue(row, u"djbh").toString().contains(number, Qt::CaseInsensitive);
     });
+    showTotals();
 }
 
 void SettlementTally::makeGrid()
@@ -221,4 +222,8 @@ void SettlementTally::showTotals()
                         .values();
     totals.set(u"hint"_s, m_hint);
     m_totals->show(totals);
+    bool hasAll = !m_rows.isEmpty();
+    for (int row = 0; row < m_rows.count(); ++row)
+        hasAll = hasAll && m_rows.valueAt(row, u"jieqing").toInt() == 1;
+    m_all->setChecked(hasAll);
 }

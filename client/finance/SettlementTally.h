@@ -5,6 +5,7 @@
 
 class FieldForm;
 class Grid;
+class QCheckBox;
 class Session;
 class TotalsPanel;
 
@@ -31,6 +32,7 @@ private:
     Dataset m_rows;
     Grid *m_grid;
     TotalsPanel *m_totals;
+    QCheckBox *m_all;
     FieldForm *m_finder = nullptr;
     QString m_goods; // spid that is looked for
 };

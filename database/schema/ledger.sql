@@ -115,7 +115,7 @@ create table if not exists zhbuzl (
     kind text default '', jsfsmch text default '',
     isno_yfk text default '否',  -- 是 = offered for prepayments
     IsNo_MobilePay text default '否',
-    PrintCopies integer default 0,
+    PrintCopies integer default 1,
     bqye numeric(14, 2) default 0,  -- balance
     RowID integer default 0,
     zjm text default '',

@@ -35,6 +35,7 @@ FieldForm *makeForm(const SimpleTable &table, const Dataset &rows)
 
 TInfo_BaseData_kslr::TInfo_BaseData_kslr(QWidget *at, const SimpleTable &table, Dataset &rows)
     : Dialog(at, u"资料快速录入"_s)
+    , m_table(table)
     , m_rows(rows)
     , m_form(makeForm(table, rows))
     , m_commands(this)
@@ -67,16 +68,24 @@ void TInfo_BaseData_kslr::addCommands()
         { .caption = u"保存(&S)"_s,
             .work =
                 [this] {
-                    m_form->fields().collect();
+                    goToMissing();
                     m_rows.post();
                 },
             .startsGroup = true },
         { .caption = u"关闭(&C)"_s, .work = [this] { reject(); }, .startsGroup = true } });
 }
 
-void TInfo_BaseData_kslr::add()
+// Where the cursor waits when the row can't be stored without it.
+void TInfo_BaseData_kslr::goToMissing()
 {
     m_form->fields().collect();
+    if (Field *const missing = m_form->field(m_table.missing(m_rows)); missing && m_rows.isEditing())
+        m_form->fields().focus(*missing);
+}
+
+void TInfo_BaseData_kslr::add()
+{
+    goToMissing();
     m_rows.append();
     m_form->fields().focusFirst();
 }

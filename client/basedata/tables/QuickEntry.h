@@ -20,8 +20,10 @@ public:
 private:
     void addCommands();
     void add();
+    void goToMissing();
     void moveBy(int rows);
 
+    const SimpleTable &m_table;
     Dataset &m_rows;
     FieldForm *m_form;
     Commands m_commands;

@@ -76,6 +76,17 @@ void SimpleTable::prepare(Dataset &rows) const
     checkTyped(rows);
 }
 
+QString SimpleTable::missing(const Dataset &rows) const
+{
+    for (const QString &column : { m_code, m_nameColumn })
+        if (rows.has(column) && rows.text(column).isEmpty())
+            return column;
+    for (const Column &column : m_columns)
+        if (column.isRequired && rows.text(column.name).isEmpty())
+            return column.name;
+    return {};
+}
+
 void SimpleTable::checkTyped(Dataset &rows) const
 {
     const Refused empty = Refused::titled(u"提示！"_s, u"资料编码不允许为空，请重新确定资料编码"_s);
@@ -99,13 +110,14 @@ void SimpleTable::checkTyped(Dataset &rows) const
     const auto change = std::make_shared<QString>(); // for the log
     rows.beforePost = [this, &rows, empty, change] {
         refuseDeleted(m_session, rows, m_name, m_key);
-        if (rows.text(m_code).isEmpty())
-            throw empty;
-        if (rows.has(m_nameColumn) && rows.text(m_nameColumn).isEmpty()) // lists elsewhere would offer an empty line
-            throw Refused(u"名称不能为空"_s);
-        for (const Column &column : m_columns)
-            if (column.isRequired && rows.text(column.name).isEmpty())
-                throw Refused(column.caption + u":不允许为空！"_s);
+        if (const QString lacks = missing(rows); !lacks.isEmpty()) {
+            if (lacks == m_code)
+                throw empty;
+            if (lacks == m_nameColumn) // lists elsewhere would offer an empty line
+                throw Refused(u"名称不能为空"_s);
+            throw Refused(
+                std::ranges::find(m_columns, lacks, &Column::name)->caption + u":不允许为空！"_s);
+        }
         rows.set(m_code, rows.text(m_code).toUpper());
         *change = (rows.state() == Dataset::State::Insert ? u"增加: "_s : u"修改: "_s) + rows.text(m_code) + u' '
             + rows.text(m_nameColumn) + u' ' + changeNote(m_session, m_name, rows.changes());

@@ -34,6 +34,7 @@ public:
     void openFound(Dataset &rows, const QStringList &columns, const QString &part) const; // in any of them
     // New rows get their key and code, typed ones are checked.
     void prepare(Dataset &rows) const;
+    QString missing(const Dataset &rows) const; // the first column that the current one lacks
     void checkTyped(Dataset &rows) const; // the checks alone, for rows that a window has opened by itself
     void remove(const Dataset &rows) const; // the current one
 

@@ -49,6 +49,11 @@ void TInfo_BaseData_Frm::fillGrid()
     }
     m_table.openAll(m_rows);
     m_table.prepare(m_rows);
+    m_rows.beforePost = [this, check = m_rows.beforePost] {
+        if (const QString missing = m_table.missing(m_rows); !missing.isEmpty())
+            soon(m_grid, [this, missing] { m_grid->setCurrentField(missing); });
+        check();
+    };
     m_grid->setColumns(columns);
     m_grid->setMayAppend(true);
     m_grid->setFooter(false); // the rows are counted below

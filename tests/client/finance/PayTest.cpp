@@ -95,6 +95,18 @@ private slots:
         QCOMPARE(value(u"select count(*) || max(Remark) from DAT_ZhiYuan_PaySheetMaster"_s), u"1年终"_s);
 
         const QString number = value(u"select djbh from DAT_ZhiYuan_PaySheetMaster"_s);
+        {
+            const Answer made(u"生成当月工资表"_s, [&] {
+                {
+                    const Answer saved(number + u" 已经保存"_s, u"Escape"_s);
+                    press(u"Alt+Z"_s);
+                }
+                press(u"Escape"_s);
+            });
+            sheet->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(sheet.get()));
+            press(u"Alt+A"_s);
+        }
         QCOMPARE(sheet->head().text(u"djbh"), number);
         Database another(shop.shop.connection());
         const auto openAt = [&](const QString &workstation) {

@@ -9,6 +9,8 @@
 #include "platform/widgets/Grid.h"
 #include "tests/client/worksheet/OpenSheets.h"
 
+#include <QAbstractItemView>
+#include <QCheckBox>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QLabel>
@@ -215,7 +217,15 @@ private slots:
         const QString number = sell(3, shop.session.user().name);
         const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
         {
-            const Answer tallied(u"请填写结算金额"_s, u"Alt+A, Alt+Z"_s);
+            const Answer tallied(u"请填写结算金额"_s, [] {
+                const auto *const all = QApplication::activeModalWidget()->findChild<QCheckBox *>();
+                press(u"Alt+A"_s);
+                QTRY_VERIFY(all->isChecked());
+                QApplication::activeModalWidget()->findChild<QAbstractItemView *>()->setFocus();
+                press(u"Space"_s); // but this one
+                QTRY_VERIFY(!all->isChecked());
+                press(u"Alt+A, Alt+Z"_s);
+            });
             press(u"F9"_s);
         }
         {

@@ -128,6 +128,38 @@ private slots:
         rows.post();
     }
 
+    // What it lacks is typed at once, in the quick entry and in the grid.
+    void whereSomethingLacks()
+    {
+        const auto editor = open(u"zhbuzl"_s);
+        const Answer entry(u"资料快速录入"_s, [&] {
+            press(u"Return"_s);
+            type(u"提货券"_s);
+            for (const auto &[caption, field] :
+                { std::pair(u"可收付款"_s, u"iskzf"_s), std::pair(u"是否末级"_s, u"isnode"_s) }) {
+                {
+                    const Answer missing(caption + u":不允许为空"_s);
+                    press(u"Alt+S"_s);
+                }
+                QTRY_COMPARE(QApplication::focusWidget()->objectName(), field);
+                type(u"是"_s);
+            }
+            press(u"Alt+S, Alt+C"_s);
+        });
+        press(u"Alt+A"_s);
+        QCOMPARE(value(u"select PrintCopies from zhbuzl where jsfsmch = '提货券'"_s), u"1"_s);
+
+        auto *const grid = static_cast<Grid *>(editor->findChild<QAbstractItemView *>()->parentWidget());
+        editor->rows().enter(u"isnode", QString());
+        {
+            const Answer missing(u"是否末级:不允许为空"_s);
+            press(u"Alt+D"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(grid->currentField(), u"isnode"_s);
+        editor->rows().cancel();
+    }
+
     void rowsAndWidthsOfTheGrid()
     {
         shop.database().run(u"insert into Info_SiJi (sjID, sjCode, sjName) values ('1', 'A1', '孙平')"_s);
