@@ -409,3 +409,10 @@ begin
         group by s.plh;
     end if;
 end $$;
+
+-- Older programs took what a simulated platform says for the truth.
+update spkfk set msfx_ProductCode = '', drug_ent_base_info_id = '', msfx_IsNo_HintTraceCode = '否'
+where drug_ent_base_info_id = '1' and pkg_spec_crit = '20片';
+delete from msfx_Goods where (physic_name, drug_ent_base_info_id) = ('示例药品', '1');
+update mchk set ref_ent_id = '', ent_id = '' where ref_ent_id = '0123456789abcdef0123456789abcdef';
+update Chain_Info_FenDian set ref_ent_id = '', ent_id = '' where ref_ent_id = '0123456789abcdef0123456789abcdef';

@@ -115,8 +115,7 @@ void SimpleTable::checkTyped(Dataset &rows) const
                 throw empty;
             if (lacks == m_nameColumn) // lists elsewhere would offer an empty line
                 throw Refused(u"名称不能为空"_s);
-            throw Refused(
-                std::ranges::find(m_columns, lacks, &Column::name)->caption + u":不允许为空！"_s);
+            throw Refused(std::ranges::find(m_columns, lacks, &Column::name)->caption + u":不允许为空！"_s);
         }
         rows.set(m_code, rows.text(m_code).toUpper());
         *change = (rows.state() == Dataset::State::Insert ? u"增加: "_s : u"修改: "_s) + rows.text(m_code) + u' '

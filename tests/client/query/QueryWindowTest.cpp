@@ -444,7 +444,8 @@ private slots:
                 if (const auto *const pages = dynamic_cast<const PagesView *>(each))
                     for (const PrintedItem &item : pages->report().pages.first().items)
                         printed += item.text;
-            QVERIFY2(printed.contains(u"调出货位：营业大厅") && printed.contains(u"调入货位：常温库"), qUtf8Printable(printed));
+            QVERIFY2(printed.contains(u"调出货位：营业大厅") && printed.contains(u"调入货位：常温库"),
+                qUtf8Printable(printed));
             press(u"Alt+Q"_s);
         });
         query.commands().action(u"preview")->trigger();

@@ -285,6 +285,27 @@ private slots:
                 matching->setFocus();
                 press(u"Ctrl+A"_s);
             }
+            {
+                scan(u"84456780000000000001"_s);
+                QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
+                type(u"胶囊"_s);
+                press(u"Return"_s);
+                const Answer missing(u"商品内码不能为空，请重新选择品种"_s); // nobody has chosen one of them
+                press(u"Alt+Z"_s);
+                QTest::qWait(20);
+                matching->setFocus();
+                press(u"Ctrl+A"_s);
+            }
+            {
+                scan(u"84456780000000000001"_s);
+                QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
+                const Answer keeps(u"已经对应 8345678 开头的追溯码"_s, u"Esc"_s);
+                scan(u"01020001"_s);
+                QTest::qWait(20);
+                QCOMPARE(value(u"select msfx_ProductCode from spkfk where spbh = '01020001'"_s), u"8345678"_s);
+                matching->setFocus();
+                press(u"Ctrl+A"_s);
+            }
             const Answer known(u"此商品已对码，确定重新对码吗"_s, u"Esc"_s);
             scan(secondCode);
             QTest::qWait(20);
