@@ -350,25 +350,32 @@ void BillLines::checkReturns(const OnCounter &goods, const QSet<QString> &asked)
         refuse(u"shl"_s, noReturn);
 }
 
-// A supervisor allows what she has read: so many pieces of an article at such a price. For more of them, or cheaper
-// ones, she is asked again.
+// What somebody allows is what she has read: so many pieces of an article at such a price. For more of them, or cheaper
+// ones, she is asked again. Whoever has made a price, at this till, on a slip or on a bill put aside, has allowed it to
+// all who may not make one themselves.
 void BillLines::checkDiscounts(const OnCounter &goods)
 {
     constexpr double cent = 0.01; // may come from rounding
     const double lowest = lowestRate(m_session) / 100;
-    const auto below = [lowest](double listed, double paid) {
-        const double money = rounded(rounded(listed * lowest) - paid);
+    const bool mayPrice = m_counter.mayDo(u"20001"_s) || m_counter.mayDo(u"20011"_s),
+               mayDiscountBill = mayPrice || m_counter.mayDo(u"20002"_s);
+    const auto below = [&](double listed, double paid, double rate) { // of what she may ask for by herself
+        const bool isHers = rate < 100 ? mayDiscountBill : mayPrice;
+        const double money = rounded(rounded(listed * (isHers ? lowest : 1)) - paid);
         return listed > 0 && money > cent ? money : 0;
     };
     QMap<QString, QMap<double, double>> read; // pieces by article and price
     for (const Rows::Row line : m_written)
         if (const double pieces = line.number(u"shl");
-            line.isYes(u"is_gaijia") && below(line.number(u"lshj") * pieces, line.number(u"sshje")) > 0)
+            line.isYes(u"is_gaijia")
+            && below(line.number(u"lshj") * pieces, line.number(u"sshje"), line.number(u"zhengdankoul")) > 0)
             read[line.text(u"spid")][line.number(u"dj")] += pieces;
     double money = 0;
     QStringList cheap;
     for (const Priced &line : goods.bill.lines) {
-        const double less = line.isMade ? below(line.listPrice * line.pieces, line.worth()) : 0;
+        const double less = line.isMade
+            ? below(line.listPrice * line.pieces, line.worth(), goods.items[line.item].rate)
+            : 0;
         if (less == 0)
             continue;
         QMap<double, double> &known = read[goods.items[line.item].article];
@@ -385,9 +392,12 @@ void BillLines::checkDiscounts(const OnCounter &goods)
         cheap += u"%1 %2 只收 %3 元"_s.arg(
             m_rows.textAt(goods.rows[line.item], u"spmch"), formatted(line.pieces), asMoney(line.worth()));
     }
+    const QString limit = mayPrice ? u"设定折扣"_s : u"零售价"_s;
     if (!cheap.isEmpty()
-        && !m_counter.allowsDiscount(u"折扣低于设定折扣 %1 元: %2"_s.arg(asMoney(money), cheap.join(u'、'))))
-        refuse(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
+        && !m_counter.allowsDiscount(u"折扣低于%1 %2 元: %3"_s.arg(limit, asMoney(money), cheap.join(u'、'))))
+        refuse(u"dj"_s,
+            mayPrice ? u"折扣低于设定折扣,不准修改单价!"_s
+                     : u"这个低价只准许了原来的数量。要多卖请按原价另录一行，或请有权限的人授权"_s);
 }
 
 // It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so. The

@@ -117,6 +117,7 @@ void BillScreen::listen()
         m_grid->paintAhead();
     };
     m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
+    m_counter.mayDo = [this](const QString &operation) { return mayDo(operation); };
     m_counter.allowsDiscount = [this](const QString &what) {
         return supervisorAllows(this, m_session, m_kind.function, what, Leave::Discount);
     };

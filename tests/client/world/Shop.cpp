@@ -19,6 +19,7 @@ Till::Till(const Connection &shop, const QString &folder, const QString &name, c
                         u"select min(spbh) from spkfk where spmch = '%1'"_s.arg(text.section(u' ', 0, 0)));
             },
         .ask = [](const QString &) { return true; },
+        .mayDo = [](const QString &) { return true; },
         .allowsDiscount = [this](const QString &) { return maySellForLess; },
         .mayReturn = [this](const Returned &) { return mayReturn; },
         .show = [](QStringView, const QString &) {} }
