@@ -171,30 +171,28 @@ void deleteSheets(WorkSheet &sheet)
 
 // Two may have the same line before them.
 const QString countedByOthers = uR"(
-    select o.shpshl
-    from (select djbh, dj_sn, shpshl, counted_at from temp_PanDian_Input_Records
+    select o.shpshl, o.counted_by
+    from (select djbh, dj_sn, shpshl, counted_at, counted_by from temp_PanDian_Input_Records
           where clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
           union all
-          select djbh, dj_sn, shpshl, counted_at from Base_PanDian_New_mx where IsNo_PanDian = '是') o
+          select djbh, dj_sn, shpshl, counted_at, counted_by from Base_PanDian_New_mx where IsNo_PanDian = '是') o
+    join temp_PanDian_Input_Records m on m.RowGuid = :RowGuid
     where o.djbh = :djbh and o.dj_sn = :dj_sn
-      and o.counted_at > (select m.counted_at from temp_PanDian_Input_Records m where m.RowGuid = :RowGuid))"_s;
+      and (o.counted_at > m.counted_at or o.counted_at = m.counted_at and o.counted_by not in ('', :me))
+    order by o.counted_at desc limit 1)"_s;
 
-// Nobody counts by emptying a cell. What somebody else has counted since is changed only knowingly.
+// Nobody counts by emptying a cell.
 void countNow(WorkSheet &sheet)
 {
     Dataset &line = sheet.lines();
-    const Values values = line.values();
+    Values values = line.values();
+    values.set(u"me"_s, sheet.session().user().name);
     const QList<Rows> now = sheet.session().database().runTogether(
         { { u"select open_sheet(:djbh, to_count => true)"_s, values }, // or she would go on for nothing
             { countedByOthers, values }, batchNow(line, u"Base_PanDian_New_mx"_s) });
     const bool isCounted = !line.text(u"shpshl").isEmpty();
-    if (const Rows &others = now.at(1); !others.isEmpty()
-        && !(isCounted && others.first().number(u"shpshl") == line.number(u"shpshl"))
-        && !ask(&sheet,
-            u"%1 已由别人录入 %2，确定要改为 %3 吗？"_s.arg(
-                line.text(u"spmch"), others.first().text(u"shpshl"), isCounted ? line.text(u"shpshl") : u"未盘点"_s)))
-        throw Refused();
     mustBeRightBatch(line, now.at(2));
+    replaceCount(sheet, now.at(1), isCounted);
     line.set({ { u"shpshl"_s, isCounted ? QVariant(line.number(u"shpshl")) : QVariant() },
         { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s }, { u"PanDian_Flag"_s, u"是"_s }, { u"counted_at"_s, 0 } });
 }
@@ -422,6 +420,22 @@ void mustBeRightBatch(Dataset &line, const Rows &found)
     line.set(u"pihao", right);
     if (batch != right && !line.text(u"shpshl").isEmpty()) // what was looked for isn't there
         throw Refused(u"批号“%1”已更正为“%2”，请核对后再输入实盘数量"_s.arg(batch, right));
+}
+
+void replaceCount(WorkSheet &sheet, const Rows &others, bool isCounted)
+{
+    Dataset &line = sheet.lines();
+    const Rows::Row before = others.first();
+    if (!others.isEmpty() && !(isCounted && before.number(u"shpshl") == line.number(u"shpshl"))) {
+        const QString was = before.text(u"shpshl"), now = isCounted ? line.text(u"shpshl") : u"未盘点"_s,
+                      by = before.text(u"counted_by").isEmpty() ? u"别人"_s : before.text(u"counted_by");
+        if (!ask(&sheet, u"%1 已由%2录入 %3，确定要改为 %4 吗？"_s.arg(line.text(u"spmch"), by, was, now)))
+            throw Refused();
+        sheet.session().log(sheet.kind().title,
+            u"%1 %2 %3 批号“%4” %5录入 %6，改为 %7"_s.arg(line.text(u"djbh"), line.text(u"spbh"), line.text(u"spmch"),
+                line.text(u"pihao"), by, was, now));
+    }
+    line.set(u"counted_by", isCounted ? sheet.session().user().name : QString());
 }
 
 void postPortions(WorkSheet &sheet, const std::function<int()> &next)

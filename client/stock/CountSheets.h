@@ -13,6 +13,10 @@ WorkSheetKind countPosting(Session &session, const QString &reportCode);
 Query batchNow(const Dataset &line, const QString &table);
 void mustBeRightBatch(Dataset &line, const Rows &now);
 
+// The current line is counted by this user now, or by nobody. What somebody else has counted is changed only knowingly,
+// and the log keeps both numbers.
+void replaceCount(WorkSheet &sheet, const Rows &others, bool isCounted);
+
 // Tills go on selling while a long sheet is posted: it keeps their goods for a moment each. `next` posts some of them
 // and tells how many lines wait.
 void postPortions(WorkSheet &sheet, const std::function<int()> &next);

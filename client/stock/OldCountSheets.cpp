@@ -15,6 +15,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+Rows countedByOthers(WorkSheet &sheet)
+{
+    Values line = sheet.lines().values();
+    line.set(u"me"_s, sheet.session().user().name);
+    return sheet.session().database().run(u"select shpshl, counted_by from pdmx where djbh = :djbh and dj_sn = :dj_sn "
+                                          "and pdbz = '是' and counted_by not in ('', :me)"_s,
+        line);
+}
+
 void count(WorkSheet &sheet, const QString &column)
 {
     Dataset &line = sheet.lines();
@@ -24,6 +33,7 @@ void count(WorkSheet &sheet, const QString &column)
         throw Refused::titled(u"错误提示！"_s, u"输入值不能为空，请重新填写！"_s);
     const Query now = batchNow(line, u"pdmx"_s);
     mustBeRightBatch(line, sheet.session().database().run(now.sql, now.values));
+    replaceCount(sheet, countedByOthers(sheet), true);
     line.set({ { u"pdbz"_s, u"是"_s }, { u"counted_at"_s, 0 } });
 }
 
@@ -42,6 +52,7 @@ void takeBack(WorkSheet &sheet)
     sheet.settle();
     if (sheet.lines().isEmpty())
         return;
+    replaceCount(sheet, countedByOthers(sheet), false);
     sheet.lines().set({ { u"shpshl"_s, 0 }, { u"pdbz"_s, u"否"_s } });
     sheet.lines().post();
 }

@@ -41,6 +41,7 @@ create table if not exists pdmx (
     GuidPiCi text default '',  -- the batch that is meant, or the newest of several with one number
     plh text default '',  -- the last ledger entry of the goods when it was counted
     counted_at bigint default 0,
+    counted_by text default '',
     baozhshl quantity default 0,
     lingsshl quantity default 0,
     jlgg text default '',
@@ -101,6 +102,7 @@ create table if not exists Base_PanDian_New_mx (
     psje numeric default 0,
     IsNo_PanDian text default '否',
     counted_at bigint default 0,  -- see look_serial: the last count of a line holds
+    counted_by text default '',
     GuidPiCi text default '',
     plh text default '',
     primary key (djbh, dj_sn)
@@ -193,6 +195,7 @@ create table if not exists temp_PanDian_Input_Records (
     IsNo_PanDian text default '否',  -- 是 counted, 否 taken back
     PanDian_Flag text default '否',  -- 是 = not saved yet
     counted_at bigint default 0,
+    counted_by text default '',
     plh text default ''
 );
 comment on table temp_PanDian_Input_Records is 'Lines being counted at a workstation';

@@ -14,13 +14,13 @@ begin
     insert into temp_PanDian_Input_Records (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg,
                                             shengccj, shpchd, dw, zhmshl, zhmje, chbdj, shpshl, shpje, psshl, psje,
                                             lshj, hshsj, sxrq, baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag,
-                                            counted_at, plh)
+                                            counted_at, counted_by, plh)
     select numbered_guid(first, m.dj_sn), clientid, m.djbh, m.dj_sn, m.spid, m.hw, b.pihao, m.spbh, m.spmch, m.zjm,
            m.shpgg, m.shengccj, m.shpchd, m.dw,
            case when c.yes then m.zhmshl else b.zhmshl end, case when c.yes then m.zhmje else b.zhmje end,
            case when c.yes then m.chbdj else coalesce(b.chbdj, m.chbdj) end,
            case when c.yes then m.shpshl end, m.shpje, m.psshl, m.psje, m.lshj, m.hshsj, m.sxrq, m.baozhiqi, m.xlh,
-           m.jwhID, m.IsNo_PanDian, '否', m.counted_at, m.plh
+           m.jwhID, m.IsNo_PanDian, '否', m.counted_at, m.counted_by, m.plh
     from Base_PanDian_New_mx m join b using (dj_sn)
     cross join lateral (select m.IsNo_PanDian = '是' as yes) c
     where m.djbh = sheet.djbh and (pdmx_all = '是' or m.IsNo_PanDian <> '是');

@@ -177,6 +177,41 @@ private slots:
         sheets.shop.database().run(u"delete from temp_PanDian_Input_Records"_s);
     }
 
+    // A cashier finds what somebody else has counted and saved.
+    void countedByAnother()
+    {
+        const User before = sheets.session.user();
+        User cashier = before;
+        cashier.name = u"陈静"_s;
+        sheets.session.setUser(cashier);
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_Input"_s);
+        {
+            const Answer chosen(u"提取盘点准备表"_s, [] {
+                QApplication::activeModalWidget()->findChild<QCheckBox *>(u"pdmx_all"_s)->setChecked(true);
+                press(u"Alt+Z"_s);
+            });
+            press(u"Alt+O"_s);
+        }
+        sheet->lines().locate({ { u"dj_sn"_s, 3 } });
+        QCOMPARE(sheet->lines().text(u"counted_by"), before.name);
+        {
+            const Answer no(u"已由王丽华录入 9，确定要改为 4 吗？"_s, u"Escape"_s);
+            QVERIFY_THROWS_EXCEPTION(Refused, sheet->lines().enter(u"shpshl", u"4"_s));
+        }
+        {
+            const Answer yes(u"已由王丽华录入 9，确定要改为 7 吗？"_s, u"Y"_s);
+            sheet->lines().enter(u"shpshl", u"7"_s);
+        }
+        sheet->lines().enter(u"shpshl", u"8"_s); // her own
+        QVERIFY(sheet->close());
+        QCOMPARE(sheets.value(u"select concat(counted_by, shpshl) from Base_PanDian_New_mx where dj_sn = 3"_s),
+            u"陈静8"_s);
+        QCOMPARE(sheets.value(u"select count(*) from S_Logs where UserName = '陈静' "
+                              "and UserOperation like '%王丽华录入 9，改为 7'"_s),
+            u"1"_s);
+        sheets.session.setUser(before);
+    }
+
     // Somebody else was faster.
     void countedInVain()
     {

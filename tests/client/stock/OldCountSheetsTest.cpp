@@ -117,6 +117,13 @@ private slots:
         QCOMPARE(sheets.value(u"select psshl from pdmx where pdbz = '是'"_s).toDouble(), 1.0);
 
         sheet.lines().locate({ { u"spbh"_s, code } });
+        const User me = sheets.session.user();
+        sheets.session.setUser({});
+        {
+            const Answer theirs(u"已由王丽华录入 %1，确定要改为 未盘点 吗？"_s.arg(book - 1), u"Escape"_s);
+            press(u"Alt+V"_s);
+        }
+        sheets.session.setUser(me);
         press(u"Alt+V"_s); // taken back
         {
             const Answer nothing(u"商品全部都没有盘点"_s);
