@@ -56,7 +56,8 @@ create table if not exists tmp_pos_mast (
     lshh_hj text default '',  -- the slip that it settles or changes
     xiaoph_old text default '',  -- the slip that it changes
     cuxiao jsonb,  -- what has priced a sale, for its refunds; nothing where nothing was on offer
-    taking bigint default 0  -- see taking_serial
+    taking bigint default 0,  -- see taking_serial
+    is_noted text default '否'  -- 是: nobody has paid it, and the operation log says so
 );
 comment on table tmp_pos_mast is 'Open bills of the tills';
 

@@ -207,14 +207,6 @@ bool isSetUp(const QString &file)
                   "之后请检查款台标识、打印机、钱箱和顾客显示牌的设置。"_s.arg(QDir::toNativeSeparators(spoilt)));
 }
 
-// Those of clients that have ended. Only the first window of a till does it: nobody has a bill open there yet.
-void forgetOldBills(Database &database, const QString &tillId)
-{
-    database.runAside({ u"select discard_till_bill(lshh) from tmp_pos_mast "
-                        "where sktid = :till and rq < day_in(-7)"_s,
-        { { u"till"_s, tillId } } });
-}
-
 // The address of another computer that sells as this till. An old connection of this one may still be there, too.
 QString otherComputer(Database &database, const QString &hold)
 {
@@ -262,7 +254,7 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
             if (const QString refusal = secondTill(session, settings); !refusal.isEmpty())
                 throw Refused(refusal);
         } else if (settings.taken.use_count() == 1) {
-            forgetOldBills(session.database(), settings.tillId);
+            session.database().runAside({ u"select clear_till(:till)"_s, { { u"till"_s, settings.tillId } } });
         }
         settings.taken->notices = session.database().notices(reconnected);
         break;

@@ -88,6 +88,9 @@ private slots:
         open();
         QTest::qWait(20);
         calm(place);
+        const QString noted = u"select count(*) from S_Logs where RunModuleName = '中断未收款' and UserName = '%1' "
+                              "and UserOperation like '% 1 共 16.80 元'"_s.arg(session.user().name);
+        QTRY_COMPARE(value(noted), u"1"_s); // only of the first of these sales, once
         QCOMPARE(stock(article), before - isSold);
         QCOMPARE(book(u"现金"_s), cash + (isSold ? 16.8 : 0));
         QCOMPARE(number(shifts), taken + (isSold ? 16.8 : 0)); // of the shift that it has ended
