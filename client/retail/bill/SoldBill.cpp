@@ -236,7 +236,7 @@ SoldBill billNumbered(Session &session, const QString &digits, const QString &da
     return found.isEmpty() ? SoldBill() : findBill(session, found.first().text(u"lshh"));
 }
 
-void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch)
+static void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch, const QString &port)
 {
     Values head = bill.head.first().values();
     head.set(u"shop"_s, settings.shopName);
@@ -247,12 +247,18 @@ void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inB
             .lines = inBatch ? RowSource::of(bill.otherGoods()) : RowSource::of(bill.lines),
             .classes = RowSource::of(bill.classes),
             .marks = bill.marks(),
-            .herbs = inBatch ? std::optional(bill.priceOfHerbs()) : std::nullopt });
+            .herbs = inBatch ? std::optional(bill.priceOfHerbs()) : std::nullopt },
+        port);
 }
 
-void printLastReceipt(const TillSettings &settings)
+void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch)
 {
-    CopyTextFile(settings.folder + u'/' + settings.lastReceipt(), settings.printerPort);
+    composeReceipt(settings, bill, inBatch, {});
+}
+
+void printReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch)
+{
+    composeReceipt(settings, bill, inBatch, settings.printerPort);
 }
 
 Report receiptReport(Session &session, const TillSettings &settings, const SoldBill &bill, bool inBatch)

@@ -71,7 +71,7 @@ SoldBill billNumbered(Session &session, const QString &digits, const QString &da
 
 // --- as a text, on plain printers ---
 void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch = false);
-void printLastReceipt(const TillSettings &settings);
+void printReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch);
 
 // --- by the templates of its kind: XSL810mx_*.frf, or XSL810yipi_*.frf for several doses of herbs ---
 Report receiptReport(Session &session, const TillSettings &settings, const SoldBill &bill, bool inBatch = false);

@@ -62,8 +62,7 @@ void Receipts::print(const SoldBill &bill, bool wantsBatch)
         receiptReport(m_session, m_settings, bill, inBatch).print(m_at, copiesOf(bill));
         return;
     }
-    composeReceipt(m_settings, bill, inBatch);
-    printLastReceipt(m_settings);
+    printReceipt(m_settings, bill, inBatch);
 }
 
 QString Receipts::screen() const { return m_type == slipProfile.type ? u"Ls_pos_huajia813"_s : u"Ls_Pos"_s; }

@@ -250,7 +250,15 @@ QByteArray receiptBand(const QString &templateFile, Band band, const RowSource &
     return text;
 }
 
-void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRows &rows)
+static void sendText(const QString &port, QByteArray text)
+{
+    text.replace("\r\n", "\n").replace('\n', "\r\n");
+    if (!text.isEmpty() && !text.endsWith("\r\n"))
+        text += "\r\n";
+    sendTo(port, text);
+}
+
+void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRows &rows, const QString &port)
 {
     const QString shownFolder = QDir::toNativeSeparators(folder), settingsFile = folder + u"/POSdevice.INI"_s;
     if (!QDir(folder).exists())
@@ -277,7 +285,14 @@ void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRo
             throw;
         }
     }
-    saveFile(folder + u'/' + file, text);
+    try {
+        saveFile(folder + u'/' + file, text);
+    } catch (const Refused &) {
+        if (port.isEmpty())
+            throw;
+    }
+    if (!port.isEmpty())
+        sendText(port, text);
 }
 
 void CopyTextFile(const QString &file, const QString &port)
@@ -285,9 +300,5 @@ void CopyTextFile(const QString &file, const QString &port)
     const std::optional<QByteArray> bytes = readFile(file);
     if (!bytes)
         throw Refused(u"还没有打印过小票，没有可以重复打印的。"_s);
-    QByteArray text = *bytes;
-    text.replace("\r\n", "\n").replace('\n', "\r\n");
-    if (!text.isEmpty() && !text.endsWith("\r\n"))
-        text += "\r\n";
-    sendTo(port, text);
+    sendText(port, *bytes);
 }

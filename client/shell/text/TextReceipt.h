@@ -28,8 +28,9 @@ struct ReceiptRows
 };
 
 // Composes the receipt as POSdevice.INI in the folder says, into `file` there. Refuses when something is missing; the
-// file then holds what comes before it.
-void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRows &rows);
+// file then holds what comes before it. With a port it is printed, too, also when there is no room for the file.
+void PrintPosReceipt(
+    const QString &folder, const QString &file, const ReceiptRows &rows, const QString &port = QString());
 
 // Sends a text file to a port, a device or another file.
 void CopyTextFile(const QString &file, const QString &port);

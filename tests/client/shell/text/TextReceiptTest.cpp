@@ -110,6 +110,8 @@ private slots:
 
         CopyTextFile(folder.filePath(u"最后一张小票.txt"_s), folder.filePath(u"port"_s));
         QCOMPARE(read(u"port"_s), read(u"最后一张小票.txt"_s));
+        PrintPosReceipt(folder.path(), u"no room/for.txt"_s, bill, folder.filePath(u"printer"_s));
+        QCOMPARE(read(u"printer"_s), read(u"port"_s));
 
         ReceiptRows batch = bill;
         batch.herbs = 8.5;
