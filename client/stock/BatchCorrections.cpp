@@ -111,7 +111,7 @@ void needLeaveToFree(WorkSheet &sheet)
 // Something that is true of all boxes of a batch number.
 struct Correction
 {
-    QString number, column, title, now;
+    QString number, column, title, was, now;
 };
 
 QList<Correction> correctionsEverywhere(const Dataset &lines)
@@ -125,7 +125,8 @@ QList<Correction> correctionsEverywhere(const Dataset &lines)
         for (const auto &[column, title] : { std::pair{ number, u""_s }, { u"baozhiqi"_s, u"生产日期"_s },
                  { u"sxrq"_s, u"有效期至"_s }, { state, u""_s } })
             if (text(column) != text(column + u"_before"_s))
-                found += { text(column == number ? u"pihao_before"_s : number), column, title, text(column) };
+                found += { text(column == number ? u"pihao_before"_s : number), column, title,
+                    text(column + u"_before"_s), text(column) };
     }
     return found;
 }
@@ -140,7 +141,8 @@ QString described(WorkSheet &sheet, const Correction &done)
         where b.spid = :spid and b.pihao = :number and b.shl <> 0 and coalesce(b.%1, '') <> :now)"_s.arg(done.column),
         asked);
     const QString places = others.first().text(u"places");
-    return u"批号“%1” %2在所有货位改为“%3”"_s.arg(done.number, done.title, done.now)
+    const QString was = done.was.isEmpty() || done.column == u"pihao" ? QString() : u"由“%1”"_s.arg(done.was);
+    return u"批号“%1” %2在所有货位%3改为“%4”"_s.arg(done.number, done.title, was, done.now)
         + (places.isEmpty() ? QString() : u"；另一次进货的没有改，在%1"_s.arg(places));
 }
 

@@ -216,7 +216,7 @@ private slots:
             sheet->lines().enter(u"dangqzht"_s, u"锁定"_s);
         }
         {
-            const Answer done(u"批号“A” 在所有货位改为“锁定”"_s);
+            const Answer done(u"批号“A” 在所有货位由“合格”改为“锁定”"_s);
             press(u"Alt+S"_s);
         }
         QCOMPARE(states(), u"锁定 锁定 锁定"_s);
@@ -235,7 +235,7 @@ private slots:
                 type(u"secret"_s);
                 press(u"Return, Return"_s);
             });
-            const Answer done(u"在所有货位改为“合格”"_s);
+            const Answer done(u"在所有货位由“锁定”改为“合格”"_s);
             press(u"Alt+S"_s);
         }
         QCOMPARE(states(), u"合格 合格 合格"_s);
@@ -267,7 +267,7 @@ private slots:
         sheet->lines().enter(u"sxrq"_s, u"204102"_s);
         {
             const Answer done(
-                u"批号“A” 在所有货位改为“B”；另一次进货的没有改，在%1\n批号“B” 有效期至在所有货位改为“2041-02”"_s.arg(
+                u"批号“A” 在所有货位改为“B”；另一次进货的没有改，在%1\n批号“B” 有效期至在所有货位由“2040-01”改为“2041-02”"_s.arg(
                     sheets.value(u"select huowname from huoweizl where hw = 'HWI00000003'"_s)));
             press(u"Alt+S"_s);
         }
