@@ -141,5 +141,12 @@ select expect('corrected on the free ones', (select string_agg(pihao || ' ' || t
                                              where pihao like 'G_'), 'G2 10, G2 2, G3 1');
 select expect('more of that number', (select v.detail from Store_pihao_pici b, stock_verdict('sale', spid, hw, GuidPiCi, '', 3) v
                                       where (b.spid, b.pihao, b.shl) = ('SPB', 'G2', 2)) like '%另一批还有 10%', true);
+-- Two boxes expire soon. Who takes three gets them of the next batch, and is told nothing of the first one.
+insert into spkfk (spid, spbh, spmch, dw, jingd, shlv) values ('SPN', 'N', '试品近', '盒', '经销', 13);
+select save('120', '{"dwbh": "DWI00000002", "hw": "HWI00000001"}', (select jsonb_agg(jsonb_build_object(
+    'spid', 'SPN', 'shl', quantity, 'hshj', 5, 'hw', 'HWI00000001', 'pihao', pihao, 'sxrq', expires))
+    from (values (2, 'N1', to_char(current_date + 60, 'yyyy-mm-dd')), (9, 'N2', '2098-01')) l(quantity, pihao, expires)));
+select expect('expires soon', (select string_agg(coalesce(substring(v.message, '批号 (\w+)'), '-'), ' ' order by n)
+                               from generate_series(1, 3) n, stock_verdict('till', 'SPN', '', '', '', n) v), 'N1 N1 -');
 \o
 select * from faults;

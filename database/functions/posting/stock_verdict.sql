@@ -68,7 +68,8 @@ begin
     select sum(b.shl) over (), b.pihao, case when b.shl > 0 then b.sxrq end into held, next.pihao, next.sxrq
     from usable_batches(use, spid, hw, coalesce(lot.pihao, stock_verdict.pihao)) b -- it may have been corrected since
     where coalesce(stock_verdict.GuidPiCi, '') = '' or b.GuidPiCi = stock_verdict.GuidPiCi
-    order by b.shl > 0 desc, use = 'till' and not b.displays, nullif(expiry_day(b.sxrq), '') limit 1;
+    order by b.shl > 0 desc, use = 'till' and not b.displays, use = 'till' and b.shl < stock_verdict.shl, -- as it is sold
+             nullif(expiry_day(b.sxrq), '') limit 1;
     if use = 'till' and concat(GuidPiCi, pihao) = '' then -- the one that is sold first
         lot := next;
     end if;
