@@ -303,6 +303,7 @@ private slots:
         const Answer next(u"单据记账退出"_s, u"Tab, Tab, Return"_s);
         press(u"Alt+S"_s);
         QCOMPARE(sheets.value(u"select is_zx from Base_PanDian_New_hz"_s), u"是"_s);
+        QCOMPARE(sheets.value(u"select zhy from splsk where djbs = 'CPD' and dj_sn = 3"_s), u"盘点记账，盘点人 陈静"_s);
         QTRY_VERIFY(sheet->isHidden());
     }
 
