@@ -432,8 +432,8 @@ void replaceCount(WorkSheet &sheet, const Rows &others, bool isCounted)
         if (!ask(&sheet, u"%1 已由%2录入 %3，确定要改为 %4 吗？"_s.arg(line.text(u"spmch"), by, was, now)))
             throw Refused();
         sheet.session().log(sheet.kind().title,
-            u"%1 %2 %3 批号“%4” %5录入 %6，改为 %7"_s.arg(line.text(u"djbh"), line.text(u"spbh"), line.text(u"spmch"),
-                line.text(u"pihao"), by, was, now));
+            u"%1 %2 %3 批号“%4” %5录入 %6，改为 %7"_s.arg(
+                line.text(u"djbh"), line.text(u"spbh"), line.text(u"spmch"), line.text(u"pihao"), by, was, now));
     }
     line.set(u"counted_by", isCounted ? sheet.session().user().name : QString());
 }

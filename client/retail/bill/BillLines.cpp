@@ -366,16 +366,14 @@ void BillLines::checkDiscounts(const OnCounter &goods)
     };
     QMap<QString, QMap<double, double>> read; // pieces by article and price
     for (const Rows::Row line : m_written)
-        if (const double pieces = line.number(u"shl");
-            line.isYes(u"is_gaijia")
+        if (const double pieces = line.number(u"shl"); line.isYes(u"is_gaijia")
             && below(line.number(u"lshj") * pieces, line.number(u"sshje"), line.number(u"zhengdankoul")) > 0)
             read[line.text(u"spid")][line.number(u"dj")] += pieces;
     double money = 0;
     QStringList cheap;
     for (const Priced &line : goods.bill.lines) {
-        const double less = line.isMade
-            ? below(line.listPrice * line.pieces, line.worth(), goods.items[line.item].rate)
-            : 0;
+        const double less
+            = line.isMade ? below(line.listPrice * line.pieces, line.worth(), goods.items[line.item].rate) : 0;
         if (less == 0)
             continue;
         QMap<double, double> &known = read[goods.items[line.item].article];

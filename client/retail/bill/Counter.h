@@ -50,8 +50,7 @@ struct Counter
     std::function<void(const BillTotals &)> showAhead
         = [](const BillTotals &) {}; // a line that is still being written, and what the bill comes to with it
     std::function<bool(const QString &question)> ask = [](const QString &) { return false; };
-    std::function<bool(const QString &operation)> mayDo
-        = [](const QString &) { return false; }; // the cashier herself
+    std::function<bool(const QString &operation)> mayDo = [](const QString &) { return false; }; // the cashier herself
     std::function<bool(const QString &what)> allowsDiscount
         = [](const QString &) { return false; }; // somebody with the right 20010 types her password
     std::function<bool(const Returned &goods)> mayReturn

@@ -12,8 +12,9 @@ class AllowedPricesTest : public QObject, OpenTill
 
     void mayMakePrices(BillScreen &screen, bool may)
     {
-        shop.database().run(may ? u"insert into S_JueSe_UserList (jsID, ZhyID) values ('admin', :id)"_s
-                                : u"delete from S_JueSe_UserList where (jsID, ZhyID) = ('admin', :id)"_s,
+        shop.database().run(may
+                ? u"insert into S_JueSe_UserList (jsID, ZhyID) values ('admin', :id) on conflict do nothing"_s
+                : u"delete from S_JueSe_UserList where (jsID, ZhyID) = ('admin', :id)"_s,
             { { u"id"_s, session.user().id } });
         QTRY_COMPARE(screen.mayDo(u"20001"_s), may);
     }
@@ -50,8 +51,8 @@ private slots:
             shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
         shop.database().run(u"insert into S_JueSe_UserList (jsID, ZhyID) select 'admin', ZhyID from S_Info_ZhiYuan "
                             "where LoginName = 'zrn' on conflict do nothing"_s);
-        shop.database().run(u"insert into S_JueSe_UserList (jsID, ZhyID) values ('admin', :id)"_s,
-            { { u"id"_s, session.user().id } });
+        shop.database().run(
+            u"insert into S_JueSe_UserList (jsID, ZhyID) values ('admin', :id)"_s, { { u"id"_s, session.user().id } });
         open();
         station = std::make_unique<TLs_pos_huajia>(
             session, ModuleCall{ .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s });

@@ -267,8 +267,8 @@ private slots:
         sheet->lines().enter(u"sxrq"_s, u"204102"_s);
         {
             const Answer done(
-                u"批号“A” 在所有货位改为“B”；另一次进货的没有改，在%1\n批号“B” 有效期至在所有货位由“2040-01”改为“2041-02”"_s.arg(
-                    sheets.value(u"select huowname from huoweizl where hw = 'HWI00000003'"_s)));
+                u"批号“A” 在所有货位改为“B”；另一次进货的没有改，在%1\n批号“B” 有效期至在所有货位由“2040-01”改为“2041-02”"_s
+                    .arg(sheets.value(u"select huowname from huoweizl where hw = 'HWI00000003'"_s)));
             press(u"Alt+S"_s);
         }
         QCOMPARE(sheets.value(u"select string_agg(concat_ws(' ', pihao, sxrq), ', ' order by GuidPiCi) "

@@ -204,8 +204,8 @@ private slots:
         }
         sheet->lines().enter(u"shpshl", u"8"_s); // her own
         QVERIFY(sheet->close());
-        QCOMPARE(sheets.value(u"select concat(counted_by, shpshl) from Base_PanDian_New_mx where dj_sn = 3"_s),
-            u"陈静8"_s);
+        QCOMPARE(
+            sheets.value(u"select concat(counted_by, shpshl) from Base_PanDian_New_mx where dj_sn = 3"_s), u"陈静8"_s);
         QCOMPARE(sheets.value(u"select count(*) from S_Logs where UserName = '陈静' "
                               "and UserOperation like '%王丽华录入 9，改为 7'"_s),
             u"1"_s);
