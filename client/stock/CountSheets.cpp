@@ -163,7 +163,11 @@ void deleteSheets(WorkSheet &sheet)
         .statements = { u"select open_sheet(:djbh, to_count => true)"_s, // refuses one that is posted or being posted
             u"delete from looks where djbh = :djbh"_s, u"delete from Base_PanDian_New_mx where djbh = :djbh"_s,
             u"delete from Base_PanDian_New_hz where djbh = :djbh"_s },
-        .done = u"盘点表删除成功!"_s };
+        .done = u"盘点表删除成功!"_s,
+        .check = [&sheet](const Values &head) {
+            mayForgetCounts(
+                sheet, u"Base_PanDian_New_mx"_s, u"IsNo_PanDian"_s, head.value(u"djbh").toString().trimmed());
+        } };
     choose(&sheet, sheet.session(), kind);
 }
 
@@ -436,6 +440,21 @@ void replaceCount(WorkSheet &sheet, const Rows &others, bool isCounted)
                 line.text(u"djbh"), line.text(u"spbh"), line.text(u"spmch"), line.text(u"pihao"), by, was, now));
     }
     line.set(u"counted_by", isCounted ? sheet.session().user().name : QString());
+}
+
+void mayForgetCounts(WorkSheet &sheet, const QString &table, const QString &column, const QString &number)
+{
+    const QString counts = u"select string_agg(distinct counted_by, '、') as names, count(*) as lines from %1 "
+                           "where djbh = :number and %2 = '是' and counted_by not in ('', :me)"_s;
+    const Rows found = sheet.session().database().run(
+        counts.arg(table, column), { { u"number"_s, number }, { u"me"_s, sheet.session().user().name } });
+    const Rows::Row others = found.first();
+    if (others.integer(u"lines") == 0)
+        return;
+    const QString lost = u"盘点表 %1 有%2已录入的 %3 行"_s.arg(number, others.text(u"names"), others.text(u"lines"));
+    if (!ask(&sheet, lost + u"，删除后要重新盘点。仍要删除吗？"_s, { .sign = Sign::Warning }))
+        throw Refused();
+    sheet.session().log(sheet.kind().title, u"同意删除: "_s + lost);
 }
 
 void postPortions(WorkSheet &sheet, const std::function<int()> &next)

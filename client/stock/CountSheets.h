@@ -16,6 +16,8 @@ void mustBeRightBatch(Dataset &line, const Rows &now);
 // The current line is counted by this user now, or by nobody. What somebody else has counted is changed only knowingly,
 // and the log keeps both numbers.
 void replaceCount(WorkSheet &sheet, const Rows &others, bool isCounted);
+// The same before a sheet is deleted. The column tells what is counted.
+void mayForgetCounts(WorkSheet &sheet, const QString &table, const QString &column, const QString &number);
 
 // Tills go on selling while a long sheet is posted: it keeps their goods for a moment each. `next` posts some of them
 // and tells how many lines wait.

@@ -98,6 +98,7 @@ void removeSheet(WorkSheet &sheet)
 {
     if (!ask(&sheet, u"确定删除盘点表吗？删除（是），取消（否）"_s))
         return;
+    mayForgetCounts(sheet, u"pdmx"_s, u"pdbz"_s, sheet.known().value(u"djbh").toString());
     sheet.lines().cancel();
     Database &database = sheet.session().database();
     const Values known = sheet.known();

@@ -309,9 +309,12 @@ private slots:
 
     void deleted()
     {
-        sheets.shop.database().run(u"insert into Base_PanDian_New_hz (djbh) values ('CPD1')"_s);
+        sheets.shop.database().runScript(
+            "insert into Base_PanDian_New_hz (djbh) values ('CPD1');"
+            "insert into Base_PanDian_New_mx (djbh, dj_sn, IsNo_PanDian, counted_by) values ('CPD1', 1, '是', '陈静')");
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_Input"_s);
         const Answer listed(u"删除盘点准备表"_s, [] {
+            const Answer theirs(u"盘点表 CPD1 有陈静已录入的 1 行"_s, u"Y"_s);
             const Answer sure(u"确定要删除盘点表 CPD1"_s, u"Tab, Return"_s);
             const Answer told(u"盘点表删除成功!"_s);
             press(u"Alt+Z"_s);
