@@ -131,6 +131,11 @@ private slots:
             change(changed);
         }
         QCOMPARE(screen.lines().totals().quantity, 8.0);
+        if (changed == u"quantity") { // one more at its price is nobody's affair
+            const double eight = screen.lines().totals().paid;
+            scan(u"01020003"_s);
+            QCOMPARE(screen.lines().totals().paid, eight + 6.8);
+        }
         const Answer sure(u"确定要删除此单全部商品吗"_s, u"Y"_s);
         press(u"Ctrl+F12"_s);
         QTest::qWait(0);
