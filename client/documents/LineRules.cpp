@@ -76,10 +76,22 @@ void correct(Line &line, const LineKind &kind, const QString &soldAmount)
     kind.buys() ? line.set(u"bukccb"_s, line[u"je"_s]) : line.set(u"ml"_s, line[soldAmount]);
 }
 
-void loss(Line &line, double amount)
+// A line has one of the two: a 0 in the other one says nothing.
+void loss(Line &line, double lost, double found)
 {
-    line.set(u"syje"_s, amount);
-    line.set(u"ml"_s, -amount);
+    const double cost = line[u"chbdj"_s];
+    line.set(u"syje"_s, difference(rounded(cost * lost), rounded(cost * found)));
+    line.set(u"ml"_s, -line[u"syje"_s]);
+}
+
+// All that is there is worth the new price.
+void revalue(Line &line, double quantity, double price)
+{
+    const double before = line[u"ychbdj"_s];
+    line.set(u"xpcje"_s, rounded(quantity * price));
+    line.set(u"dj"_s, rounded(before - price, 4));
+    line.set(u"je"_s, price == before ? 0 : difference(line[u"yhwje"_s], line[u"xpcje"_s]));
+    line.set(u"ml"_s, -line[u"je"_s]);
 }
 
 void issue(Line &line, double quantity, double price)
@@ -143,24 +155,14 @@ const QList<Rule> &rules()
                 correct(line, kind, u"hsje"_s);
             } },
         { u"cost", u"shl"_s,
-            [](Line &line, double typed, const LineKind &) {
-                line.set(u"xpcje"_s, rounded(typed * line[u"nchbdj"_s]));
-                line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - line[u"nchbdj"_s], 4));
-                line.set(u"je"_s, rounded(typed * line[u"dj"_s]));
-                line.set(u"ml"_s, -line[u"je"_s]);
-            } },
+            [](Line &line, double typed, const LineKind &) { revalue(line, typed, line[u"nchbdj"_s]); } },
         { u"cost", u"nchbdj"_s,
-            [](Line &line, double typed, const LineKind &) {
-                line.set(u"xpcje"_s, rounded(typed * line[u"shl"_s]));
-                line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - typed, 4));
-                line.set(u"je"_s, rounded(line[u"shl"_s] * line[u"dj"_s]));
-                line.set(u"ml"_s, -line[u"je"_s]);
-            } },
+            [](Line &line, double typed, const LineKind &) { revalue(line, line[u"shl"_s], typed); } },
         { u"points", u"jifenzj"_s, [](Line &, double, const LineKind &) {} },
         { {}, u"baosshl"_s,
-            [](Line &line, double typed, const LineKind &) { loss(line, rounded(line[u"chbdj"_s] * typed)); } },
+            [](Line &line, double typed, const LineKind &) { loss(line, typed, line[u"baoyshl"_s]); } },
         { {}, u"baoyshl"_s,
-            [](Line &line, double typed, const LineKind &) { loss(line, -rounded(line[u"chbdj"_s] * typed)); } },
+            [](Line &line, double typed, const LineKind &) { loss(line, line[u"baosshl"_s], typed); } },
 
         { {}, u"shl"_s,
             [](Line &line, double typed, const LineKind &kind) {
@@ -301,8 +303,7 @@ Values finishedAmounts(const LineKind &kind, const LineNumbers &numbers)
     } else if (kind.delivers()) {
         line.set(u"je"_s, rounded(line[u"dj"_s] * line[u"shl"_s]));
     } else if (kind.movement == u"cost") {
-        line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - line[u"nchbdj"_s], 4));
-        line.set(u"je"_s, rounded(line[u"shl"_s] * line[u"dj"_s]));
+        revalue(line, line[u"shl"_s], line[u"nchbdj"_s]);
     } else if (kind.movement == u"move") {
         line.set(u"dbje"_s, rounded(line[u"dbdj"_s] * line[u"shl"_s]));
         line.set(u"ml"_s, rounded(line[u"shl"_s] * (line[u"dbdj"_s] - line[u"chbdj"_s])));

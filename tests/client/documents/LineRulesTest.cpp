@@ -91,9 +91,13 @@ private slots:
         row("agreed later, sale: quantity", saleCorrected, bothPrices, u"shl 5"_s, differences + u"ml 10"_s);
         row("agreed later, purchase: quantity", purchaseCorrected, bothPrices, u"shl 5"_s,
             differences + u"bukccb 10"_s);
-        row("cost", cost, u"ychbdj 10, nchbdj 8.5"_s, u"shl 4"_s, u"xpcje 34, dj 1.5, je 6, ml -6"_s);
+        row("cost", cost, u"ychbdj 10, nchbdj 8.5, yhwje 40"_s, u"shl 4"_s, u"xpcje 34, dj 1.5, je 6, ml -6"_s);
+        row("cost that was rounded", cost, u"ychbdj 3.33333, shl 300, yhwje 1000.14"_s, u"nchbdj 3.18333"_s,
+            u"xpcje 955, dj 0.15, je 45.14, ml -45.14"_s);
         row("loss", inside, u"chbdj 2.5"_s, u"baosshl 3"_s, u"syje 7.5, ml -7.5"_s);
         row("surplus", inside, u"chbdj 2.5"_s, u"baoyshl 3"_s, u"syje -7.5, ml 7.5"_s);
+        row("loss, no surplus", inside, u"chbdj 2.5, baosshl 3"_s, u"baoyshl 0"_s, u"syje 7.5, ml -7.5"_s);
+        row("no loss, surplus", inside, u"chbdj 2.5, baoyshl 3"_s, u"baosshl 0"_s, u"syje -7.5, ml 7.5"_s);
         row("transfer", move, u"shl 3, chbdj 1"_s, u"dbdj 1.234567"_s, u"dbje 3.7, ml 0.7"_s);
         row("count", inside, u"zhmshl 5.2, zhmje 10.4, chbdj 2, lshj 3"_s, u"shpshl 5.1"_s,
             u"shpje 10.2, psshl 0.1, psje 0.2, shplsje 15.3, pdbz 是"_s);
