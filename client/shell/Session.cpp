@@ -144,6 +144,9 @@ void Session::changeSetting(const QString &section, const QString &name, const Q
         m_database.run(u"update S_ConfigList set ChildItemInputValue = :value "
                        "where RootItemName = :section and ChildItemName = :name"_s,
             values);
+        m_database.run(u"update dj_gsetup set shurz = :value where shezmc = :name "
+                       "and djlx in (select djlx from djlxfa where runtitle = :section)"_s,
+            values);
     });
 }
 

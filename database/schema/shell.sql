@@ -126,7 +126,7 @@ create table if not exists S_ConfigList (
 comment on table S_ConfigList is 'More settings of the shop';
 
 create table if not exists setting_rule (
-    store text,             -- gsetup, S_ConfigList, or the client's file
+    store text,             -- gsetup, S_ConfigList, dj_gsetup (of a document), or the client's file
     section text,
     name text,
     usual text default '',

@@ -70,6 +70,14 @@ ChooserKind::Removal removalOfSource(Session &session)
     return removal;
 }
 
+// For a shop that wants the one in charge to approve orders before anybody goes on from them.
+bool takesOnlyReviewed(const Definition &definition) { return definition.switchValue(u"TIQSHKPD") == u"是"; }
+
+QString noneToTake(const Definition &definition)
+{
+    return takesOnlyReviewed(definition) ? u"没有单子可以选择！没有审核的订单要先审核。"_s : u"没有单子可以选择！"_s;
+}
+
 ChooserKind listOf(OpenDocument &document, const SourceScheme &scheme, const QString &code)
 {
     static const QString deletion = u"delete_sql"_s;
@@ -77,7 +85,7 @@ ChooserKind listOf(OpenDocument &document, const SourceScheme &scheme, const QSt
         .title = scheme.text(u"fangamch"),
         .heads = rowsFor(document, scheme.text(u"sql_text")),
         .headLayout = { KeptLayout::OwnColumns, u"dj_tiqu_hz_"_s + code, {}, { u"dwbh"_s, u"hw"_s, deletion } },
-        .none = u"没有单子可以选择！"_s };
+        .none = noneToTake(document.definition()) };
     if (scheme.text(deletion).isEmpty() && !scheme.text(u"sql_text").contains(deletion))
         return kind;
     kind.removal = removalOfSource(document.session());
@@ -311,7 +319,11 @@ void pullUpstream(const Upstream &upstream, OpenDocument &document, Clerk &clerk
         throw Refused::titled(
             u"错误提示！"_s, definition.type() + u"在开票和执行单对应编号表：djbh_duiying里没有单据类型对应！"_s);
     const SavedDocuments sources(session, source.first().text(u"djlx"));
-    const bool onlyReviewed = definition.switchValue(u"TIQSHKPD", u"否"_s) == u"是";
+    const bool onlyReviewed = takesOnlyReviewed(definition)
+        && !session.database()
+                .run(u"select from dj_shgl where shmbtb = :heads"_s, // others are never reviewed
+                    { { u"heads"_s, sources.definition().rule().text(u"headtb") } })
+                .isEmpty();
     ChooserKind kind{ .name = u"Tdj_ttgetkpdjbh_frm"_s,
         .title = u"提取"_s + sources.definition().title(),
         .heads =
@@ -331,7 +343,7 @@ void pullUpstream(const Upstream &upstream, OpenDocument &document, Clerk &clerk
         .fields = { { .name = u"partner"_s, .caption = u"助记码"_s, .width = 4 },
             { .name = u"number"_s, .caption = u"单据编号"_s, .width = 4 } },
         .initial = { { u"partner"_s, QString() }, { u"number"_s, QString() } },
-        .none = u"没有单子可以选择！"_s,
+        .none = noneToTake(definition),
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();

@@ -97,6 +97,9 @@ void ShopSettings::read()
             union all
             select RootItemName, ChildItemName, ChildItemInputValue, ChildItemDefaultValue from S_ConfigList
             union all
+            select f.runtitle, d.shezmc, d.shurz, r.usual from dj_gsetup d join djlxfa f using (djlx)
+            join setting_rule r on r.store = 'dj_gsetup' and (r.section, r.name) = (f.runtitle, d.shezmc)
+            union all
             select section, name, coalesce(cast(:own as jsonb) ->> name, usual), usual
             from setting_rule where section = :computer) s
         left join setting_rule r using (section, name)

@@ -573,7 +573,7 @@ private slots:
         command(review, u"审核通过"_s);
         QCOMPARE(state(), u"是 否 陆子安"_s);
         QCOMPARE(review.left().dataset()->count(), 1);
-        run(u"update dj_gsetup set shurz = '是' where shezhibs = 'TIQSHKPD' and djlx = '111'"_s);
+        session.changeSetting(u"采购收货单"_s, u"只提取已审核单据"_s, u"是"_s);
         KeyedDocument arrival(session, u"111"_s); // the other one waits for its review
         arrival.command(u"dj_tiqu_TQ_JHF"_s);
         QCOMPARE(arrival.document.lines().text(u"xgdjbh"), number);

@@ -278,6 +278,17 @@ private slots:
         QVERIFY(session.isOn(u"零售控制"_s, u"启用商品打折"_s));
 
         press(u"Alt+F, Ctrl+A"_s);
+        type(u"采购收货单 只提取已审核单据"_s); // of one kind of document
+        {
+            const Answer orders(u"修改设置"_s, [] {
+                QApplication::activeModalWidget()->findChild<ChoiceField *>()->Field::setText(u"是"_s);
+                press(u"Return"_s);
+            });
+            press(u"Alt+E"_s);
+        }
+        QCOMPARE(one(u"select djlx as value from dj_gsetup where shezhibs = 'TIQSHKPD' and shurz = '是'"_s), u"111"_s);
+
+        press(u"Alt+F, Ctrl+A"_s);
         type(u"缺省税率"_s);
         const Answer refusal(u"缺省税率不能是 0.13"_s);
         const Answer number(u"修改设置"_s, [] {
