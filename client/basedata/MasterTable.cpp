@@ -280,7 +280,7 @@ bool MasterTable::goesBelow(const Dataset &row, double least) const
 void MasterTable::askForLeave(const Dataset &row) const
 {
     if (goesBelow(row, leastMeant))
-        confirmRate(QApplication::activeWindow(), row.number(u"koul"));
+        confirmRate(QApplication::activeWindow(), row.number(u"koul"), leastMeant);
     const QString rate = goesBelow(row, lowestRate(m_session)) ? u"折扣率 "_s + row.text(u"koul") : QString();
     QStringList what{ rate, m_kind.needsLeave ? m_kind.needsLeave(row) : QString() };
     what.removeAll(QString());

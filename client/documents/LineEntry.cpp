@@ -3,6 +3,7 @@
 #include "client/definitions/LineDates.h"
 #include "client/documents/Pull.h"
 #include "client/documents/Verdict.h"
+#include "client/shell/LowestRate.h"
 #include "client/shell/ManyPoints.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
@@ -10,6 +11,7 @@
 #include "platform/data/IniFile.h"
 #include "platform/data/Rounding.h"
 
+#include <QApplication>
 #include <QScopedValueRollback>
 #include <QUuid>
 
@@ -647,8 +649,10 @@ std::optional<double> LineEntry::askRate(Goods goods)
         m_clerk.tell(u"整单打折，请注意,如其中有特价商品将不参加打折！"_s);
     const std::optional<QString> typed = m_clerk.write(all ? u"单据整单折扣"_s : u"单品折扣"_s,
         u"例如：打八折 填写：80   ；打八五折   填写：85   \n请填写折扣率："_s, u"80"_s, [](const QString &text) {
-            if (const double rate = numberIn(text); rate <= 0 || rate > 100)
+            const double rate = numberIn(text);
+            if (rate <= 0 || rate > 100)
                 throw Refused(u"折扣率要大于 0，不大于 100：打八折填 80"_s);
+            confirmRate(QApplication::activeWindow(), rate);
         });
     return typed ? std::optional(numberIn(*typed)) : std::nullopt;
 }

@@ -4,6 +4,7 @@
 #include "client/finance/SettlementTally.h"
 #include "client/shell/BookingNote.h"
 #include "client/shell/Calculator.h"
+#include "client/shell/LowestRate.h"
 #include "client/shell/Period.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
@@ -189,6 +190,8 @@ QWidget *Tdj_xsjsd_frm::makeLists()
         }
         if (column != u"jskl" && column != u"sjsz")
             return typed;
+        if (column == u"jskl")
+            confirmRate(this, typed.toDouble());
         m_payments.set(column, typed);
         if (column == u"jskl") // what the partner is let off
             m_payments.set(u"sjsz", dueAt(m_payments.currentRow()));

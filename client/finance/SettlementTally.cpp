@@ -1,5 +1,6 @@
 #include "client/finance/SettlementTally.h"
 
+#include "client/shell/LowestRate.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Rounding.h"
@@ -176,6 +177,7 @@ std::optional<QVariant> SettlementTally::take(const QString &column, const QVari
     } else if (column == u"jskl") {
         if (typed.toDouble() < 0 || typed.toDouble() > 100)
             throw Refused(u"结算扣率只能是 0 到 100"_s);
+        confirmRate(this, typed.toDouble());
         m_rows.set(u"jskl", typed);
     } else if (column == u"cysyfk") {
         const double settled = typed.toDouble();

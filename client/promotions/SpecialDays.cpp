@@ -59,7 +59,7 @@ void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate
         throw Refused(u"扣率填写错误错误,请重新填写！"_s);
     }
     if (rate.hasChanges())
-        confirmRate(at, percent);
+        confirmRate(at, percent, leastMeant);
     session.database().transaction([&] {
         days.store();
         if (rate.hasChanges()) // else a newer one stays

@@ -17,10 +17,10 @@ double lowestRate(const Session &session)
     return session.numberSetting(u"零售控制"_s, sellsHerbs ? u"零售中药最低折扣率"_s : u"零售价最低折扣率"_s, 80);
 }
 
-void confirmRate(QWidget *at, double rate)
+void confirmRate(QWidget *at, double rate, double least)
 {
-    if (rate < leastMeant
-        && !ask(at, u"折扣率 %1 表示 100 元的商品只收 %1 元（九折是 90），确定吗？"_s.arg(formatted(rate)),
+    if (rate > 0 && rate < least
+        && !ask(at, u"扣率 %1 表示 100 元只算 %1 元（九折是 90），确定吗？"_s.arg(formatted(rate)),
             { .sign = Sign::Warning }))
         throw Refused();
 }

@@ -1,5 +1,6 @@
 #include "client/retail/screen/BillCommands.h"
 #include "client/retail/screen/BillScreen.h"
+#include "client/shell/LowestRate.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
@@ -107,6 +108,7 @@ void discountLine(BillScreen &screen)
             throw Refused(u"单价不允许为空!"_s);
         if (fields.text(u"sshje").isEmpty())
             throw Refused(u"金额不允许为空!"_s);
+        confirmRate(dialog.form, dialog.number(u"koul"));
         screen.lines().discount(dialog.number(u"dj"));
     });
     if (isGiven)
@@ -138,7 +140,9 @@ void discountBill(BillScreen &screen)
             fields.focusFirst();
             throw Refused(u"折扣不能为空,请重新填写!"_s);
         }
-        const double rate = dialog.number(u"koul"), now = rate <= 100 ? screen.lines().discounted(rate) : 0;
+        const double rate = dialog.number(u"koul");
+        confirmRate(dialog.form, rate);
+        const double now = rate <= 100 ? screen.lines().discounted(rate) : 0;
         const QString question = rate == 100
             ? u"已打的折扣会全部取消，实收从 %1 元变为 %2 元。\n确定要取消折扣吗？"_s
             : u"单品已经打过更低的折扣，整单折扣会代替它，实收从 %1 元变为 %2 元。\n仍要整单打折吗？"_s;

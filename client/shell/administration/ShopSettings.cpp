@@ -136,8 +136,8 @@ void ShopSettings::store(const QString &section, const QString &name, const QStr
 {
     if (const QString fault = faultOfPaymentAddress(value); name == u"支付服务地址" && !fault.isEmpty())
         throw Refused(fault);
-    if (name == u"会员日全场折扣扣率")
-        confirmRate(QApplication::activeWindow(), value.toDouble());
+    if (name.contains(u"折扣") && name.endsWith(u"扣率")) // also the lowest that cashiers may give
+        confirmRate(QApplication::activeWindow(), value.toDouble(), leastMeant);
     const bool isCode = m_settings.value(u"is_code").toBool();
     if (section == ofThisComputer) {
         m_session.database().call(

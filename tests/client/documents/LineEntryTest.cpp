@@ -529,7 +529,7 @@ private slots:
         lines.moveTo(1);
         keyed.lines.discount(LineEntry::Goods::Current);
         QCOMPARE(prices(), u"80 80"_s);
-        keyed.clerk.written = u"1"_s;
+        keyed.clerk.written = u"10"_s;
         keyed.clerk.answer = false;
         keyed.lines.discount(LineEntry::Goods::All);
         QCOMPARE(prices(), u"80 80"_s);

@@ -72,7 +72,7 @@ private slots:
         };
         shop.database().run(u"insert into cuxhyr (youxj, hyr) values (1, 31)"_s); // somebody else's day stays
         save(u"150"_s, u"扣率填写错误"_s);
-        save(u"8"_s, u"100 元的商品只收 8 元"_s); // Enter is no
+        save(u"8"_s, u"100 元只算 8 元"_s); // Enter is no
         save(u"80"_s, u"“启用商品打折”没有打开，收款时暂不生效"_s);
         click(box(*days, u"启用商品打折"_s), { 5, 5 });
         save(u"80"_s, u"会员日打折方案保存成功"_s);

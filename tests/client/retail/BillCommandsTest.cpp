@@ -270,6 +270,16 @@ private slots:
             press(u"F7"_s);
         }
         QCOMPARE(paid(), 16.8 + 2 * 10.62);
+        for (const QString &key : { u"F7"_s, u"F8"_s }) {
+            const Answer tenths(u"100 元只算 8 元"_s, u"Return"_s); // no: she meant 80
+            const Answer discount(u"折扣"_s, [] {
+                press(u"8, Return, Return"_s);
+                QTest::qWait(50);
+                press(u"Esc"_s);
+            });
+            press(key);
+        }
+        QCOMPARE(paid(), 16.8 + 2 * 10.62);
         {
             const Answer discount(u"零售整单折扣"_s, [] {
                 press(u"Tab"_s);
