@@ -654,34 +654,17 @@ void GridView::removeRow()
 
 void GridView::mousePressEvent(QMouseEvent *event)
 {
-    m_pointer = event->position();
-    m_pressed = indexAt(m_pointer.toPoint());
-    m_wasCurrent = m_pressed == currentIndex();
+    m_wasCurrent = indexAt(event->position().toPoint()) == currentIndex();
     QTableView::mousePressEvent(event);
     if (m_isRefused && m_editor)
         m_editor->setFocus();
 }
 
-// What follows a press is for the cell that was pressed, though it may have moved meanwhile: an empty last row goes
-// when it is left, and a list at its end then shows one more row at the top.
-std::unique_ptr<QMouseEvent> GridView::inPressedCell(QMouseEvent *event) const
-{
-    QPointF at = event->position();
-    const bool isThere = (at - m_pointer).manhattanLength() < QApplication::startDragDistance();
-    if (isThere && m_pressed.isValid() && indexAt(at.toPoint()) != m_pressed)
-        at = visualRect(m_pressed).center();
-    return std::make_unique<QMouseEvent>(event->type(), at, event->scenePosition(), event->globalPosition(),
-        event->button(), event->buttons(), event->modifiers());
-}
-
-void GridView::mouseReleaseEvent(QMouseEvent *event) { QTableView::mouseReleaseEvent(inPressedCell(event).get()); }
-
 void GridView::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    const std::unique_ptr<QMouseEvent> inCell = inPressedCell(event);
-    const QModelIndex at = indexAt(inCell->position().toPoint());
+    const QModelIndex at = indexAt(event->position().toPoint());
     if (!at.isValid() || event->button() != Qt::LeftButton || at.row() != currentIndex().row())
-        return QTableView::mouseDoubleClickEvent(inCell.get());
+        return QTableView::mouseDoubleClickEvent(event);
     QTableView::edit(at, CurrentChanged, nullptr); // the first click opens no cell any more
     bool isDone = false;
     const bool isWell = guarded(
@@ -696,7 +679,7 @@ void GridView::mouseDoubleClickEvent(QMouseEvent *event)
         },
         this);
     if (isWell && !isDone)
-        QTableView::mouseDoubleClickEvent(inCell.get());
+        QTableView::mouseDoubleClickEvent(event);
 }
 
 void GridView::startDrag(Qt::DropActions)
@@ -888,13 +871,29 @@ void GridView::updateGeometries()
     const int place = bar->value();
     {
         const QScopedValueRollback placing(m_isPlacing, true);
-        QTableView::updateGeometries();
+        updateHeights();
         bar->setMaximum(columnEdge(bar->maximum(), Right));
         bar->setValue(columnEdge(qMin(place, bar->maximum()), Left));
     }
     followOffset();
     if (const int moved = m_titles.offset() - bar->value(); moved != 0)
         scrollContentsBy(moved, 0);
+}
+
+// Who aims at a row meets it, though the empty last one goes when she clicks: the list stays where it is under the
+// mouse, with room for one row at its end.
+void GridView::updateHeights()
+{
+    QHeaderView *const rows = verticalHeader();
+    QScrollBar *const bar = verticalScrollBar();
+    const int offset = rows->offset(), top = bar->value(), room = viewport()->height() - (rows->length() - offset);
+    if (offset == 0 || room <= 0 || room > rows->defaultSectionSize() || !viewport()->underMouse())
+        return QTableView::updateGeometries();
+    const QSignalBlocker still(bar);
+    QTableView::updateGeometries();
+    bar->setMaximum(top);
+    bar->setValue(top);
+    rows->setOffset(offset);
 }
 
 // Where the last row ends at the edge, Qt moves them all without painting them there.

@@ -52,7 +52,6 @@ protected:
     void startDrag(Qt::DropActions actions) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
@@ -65,7 +64,6 @@ private:
     friend class GridCells;
     friend class RowGate;
 
-    std::unique_ptr<QMouseEvent> inPressedCell(QMouseEvent *event) const;
     bool mayLeaveRow(int row);
     bool hasPendingRow() const;
     void takeTyped(QWidget *editor, const QModelIndex &index); // throws when refused
@@ -79,6 +77,7 @@ private:
     void toggleTicks();
     void removeRow();
     int nextEditable(int row, int fromVisual, bool forward) const;
+    void updateHeights();
     void followOffset();
     void showChanges(); // soon
     void showChanges(int first, int last); // others can only have got another colour
@@ -104,9 +103,7 @@ private:
     bool m_isFollowing = false; // the move comes from the dataset
     bool m_isSpreading = false;
     bool m_isPlacing = false; // the range of the scroll bar changes
-    QPersistentModelIndex m_pressed; // the cell that is being clicked
-    QPointF m_pointer; // where it was then
-    bool m_wasCurrent = false; // before that
+    bool m_wasCurrent = false; // the cell that is being clicked
     int m_column = 0; // the current one, also while there are no rows
     QHash<QPair<int, int>, CellDelegate::Look> m_onScreen; // by row and column
     int m_offset = 0; // at which the rows have been painted

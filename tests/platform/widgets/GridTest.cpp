@@ -330,7 +330,7 @@ void GridTest::clickKeepsNoKeysOut()
     QCOMPARE(m_data->textAt(0, u"amount"), u"31"_s);
 }
 
-// The first one takes the empty last row away, so that the others move.
+// Though the first one takes the empty last row away.
 void GridTest::secondClickMeetsTheSameRow()
 {
     for (int code = 0; code < 30; ++code) {
@@ -342,8 +342,12 @@ void GridTest::secondClickMeetsTheSameRow()
     QTest::qWait(20);
     QWidget *const rows = view()->viewport();
     const QPoint at = rows->mapFrom(m_grid, cell(29, 2));
+    QTest::mouseMove(rows, at);
+    QTRY_VERIFY(rows->underMouse());
     QTest::mouseClick(rows, Qt::LeftButton, {}, at);
     QTest::qWait(20);
+    QCOMPARE(m_data->count(), 33);
+    QCOMPARE(view()->indexAt(at).row(), 29);
     QCOMPARE(outdated(rows), QRect());
     QMouseEvent second(
         QEvent::MouseButtonDblClick, at, rows->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
