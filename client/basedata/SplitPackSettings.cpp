@@ -227,7 +227,7 @@ void TInfo_shpchlsz::addPair()
 
 void TInfo_shpchlsz::removePair()
 {
-    if (m_pairs.isEmpty() || !ask(this, u"你确定删除此商品对应关系吗？"_s))
+    if (m_pairs.isEmpty() || !ask(this, m_grid->naming(u"你确定删除此商品对应关系吗？"_s)))
         return;
     m_session.database().run(
         u"delete from chlspdymx where zhhsp_spid = :pack"_s, { { u"pack"_s, m_pairs.text(u"zhhsp_spid") } });

@@ -465,7 +465,8 @@ void HeadsAndLines::remove()
         names += head.value(removal.named.isEmpty() ? m_kind.key : removal.named).toString().trimmed();
     }
     const auto named = [&names](const QString &text) { return QString(text).replace(u"%1"_s, names.join(u'、')); };
-    if (!ask(this, named(removal.question), { .buttons = Question::OkCancel }))
+    const QString which = removal.question.contains(u"%1") ? QString() : u"\n%1"_s;
+    if (!ask(this, named(removal.question + which), { .buttons = Question::OkCancel }))
         return;
     QStringList gone;
     m_session.database().transaction([&] {

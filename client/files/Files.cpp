@@ -247,7 +247,7 @@ private:
     void remove()
     {
         const QString old = place();
-        if (!::ask(this, u"确定要删除吗？"_s, { .buttons = Question::OkCancel }))
+        if (!::ask(this, m_list->naming(u"确定要删除吗？"_s), { .buttons = Question::OkCancel }))
             return;
         m_rows.remove();
         discard(old);

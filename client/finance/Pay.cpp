@@ -123,8 +123,7 @@ void save(WorkSheet &sheet)
 
 void removeLine(WorkSheet &sheet)
 {
-    if (!sheet.lines().isEmpty()
-        && isSure(sheet, u"确定要从工资表里删除“%1”吗？"_s.arg(sheet.lines().text(u"ZhyName"))))
+    if (!sheet.lines().isEmpty() && isSure(sheet, sheet.grid().naming(u"确定要删除吗？"_s)))
         sheet.lines().remove();
 }
 

@@ -111,7 +111,7 @@ void checkLine(Dataset &line)
 void removeGoods(HeadsAndLines &hall)
 {
     hall.settle();
-    if (hall.lines().dataset()->isEmpty() || !ask(&hall, u"确定删除促销商品吗？"_s))
+    if (hall.lines().dataset()->isEmpty() || !ask(&hall, hall.lines().naming(u"确定删除促销商品吗？"_s)))
         return;
     hall.lines().dataset()->remove();
     tell(&hall, u"促销商品删除成功"_s, Sign::Info);

@@ -397,7 +397,10 @@ void ListField::removeSelected()
 {
     if (m_isReadOnly || selectedItems().isEmpty())
         return;
-    if (!ask(this, u"确定删除吗?"_s, { .buttons = Question::OkCancel }))
+    QStringList names;
+    for (const QListWidgetItem *const item : selectedItems())
+        names += item->text();
+    if (!ask(this, u"确定删除吗?\n"_s + names.join(u'、'), { .buttons = Question::OkCancel }))
         return;
     qDeleteAll(selectedItems());
     edited();

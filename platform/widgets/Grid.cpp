@@ -283,6 +283,27 @@ QString Grid::typedText() const
 
 // --- chosen rows and ticks ---
 
+QString Grid::naming(const QString &question) const
+{
+    constexpr qsizetype mostRows = 5, mostTexts = 3; // code, name and size say which goods they are
+    const QList<int> rows = selectedRows();
+    QStringList names;
+    for (const int row : rows.first(std::min(rows.size(), mostRows))) {
+        QStringList texts;
+        for (int visual = 0; visual < m_titles->count() && texts.size() < mostTexts; ++visual) {
+            const int column = m_titles->logicalIndex(visual);
+            if (!m_titles->isSectionHidden(column) && GridModel::isOfData(m_model->column(column))
+                && !m_model->isNumber(column))
+                texts += m_model->text(row, column);
+            texts.removeAll(QString());
+        }
+        names += texts.join(u' ');
+    }
+    if (rows.size() > mostRows)
+        names += u"……共 %1 条"_s.arg(rows.size());
+    return question + u'\n' + names.join(u'\n');
+}
+
 QList<int> Grid::selectedRows() const
 {
     QList<int> rows;

@@ -61,6 +61,7 @@ public:
     QList<int> selectedRows() const;
     void selectAll();
     void eachSelectedRow(const std::function<void()> &work); // makes each current in turn; they stay selected
+    QString naming(const QString &question) const; // with what they are, before they go
 
     // --- boxes to tick before each row, kept by a column that tells the rows apart. They outlive a new reading and a
     // filter, but count only as long as their rows are seen ---

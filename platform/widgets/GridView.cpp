@@ -646,7 +646,7 @@ void GridView::removeRow()
     guarded(
         this,
         [this] {
-            if (!m_model.dataset()->isEmpty() && ask(this, u"确定要删除当前记录吗?"_s))
+            if (!m_model.dataset()->isEmpty() && ask(this, m_grid.naming(u"确定要删除当前记录吗?"_s)))
                 m_model.dataset()->remove();
         },
         this);

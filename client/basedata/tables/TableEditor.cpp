@@ -158,7 +158,7 @@ void TInfo_BaseData_Frm::enterQuickly()
 
 void TInfo_BaseData_Frm::remove()
 {
-    if (m_rows.isEmpty() || !ask(this, u"你确定删除此信息吗？"_s))
+    if (m_rows.isEmpty() || !ask(this, m_grid->naming(u"你确定删除此信息吗？"_s)))
         return;
     if (m_rows.state() == Dataset::State::Insert)
         return m_rows.cancel();

@@ -21,7 +21,7 @@ void deleteLine(BillScreen &screen)
     lines.dropUnfinished();
     if (lines.rows().isEmpty())
         throw Refused(u"没有商品可以删除!"_s);
-    if (!ask(&screen, u"确定要删除你选择的这条商品吗？"_s, { .title = u"温馨提示"_s }))
+    if (!ask(&screen, screen.grid().naming(u"确定要删除你选择的这条商品吗？"_s), { .title = u"温馨提示"_s }))
         return;
     lines.remove();
     if (lines.rows().isEmpty()) // else the others are still that many doses, for the same buyer

@@ -113,7 +113,7 @@ private:
     void remove()
     {
         checkMayAppoint(m_session, m_role);
-        if (m_rows.isEmpty() || !ask(this, m_kind.mayRemove, { .buttons = Question::OkCancel }))
+        if (m_rows.isEmpty() || !ask(this, m_grid->naming(m_kind.mayRemove), { .buttons = Question::OkCancel }))
             return;
         changeRights(m_session, u"S_Info_JueSe"_s,
             [&] { unlink(u" and "_s + m_kind.key + u" = any(string_to_array(:keys, ','))"_s, keysOf(*m_grid)); });

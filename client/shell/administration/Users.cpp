@@ -89,7 +89,7 @@ void TFrmRights_User::takeLogin()
         throw Refused(u"系统管理员不允许删除!"_s);
     checkInMenu(m_session, function);
     checkMayTakeLogin(m_session, id);
-    if (!ask(this, u"确定要删除用户吗"_s, { .buttons = Question::OkCancel }))
+    if (!ask(this, m_list->naming(u"确定要删除用户吗"_s), { .buttons = Question::OkCancel }))
         return;
     m_session.database().transaction([&] {
         m_session.database().run(u"delete from S_JueSe_UserList where ZhyID = :id"_s, { { u"id"_s, id } });

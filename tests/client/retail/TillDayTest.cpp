@@ -223,7 +223,7 @@ private slots:
         scan(u"01030002"_s);
         scan(u"01040007"_s);
         {
-            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+            const Answer sure(u"确定要删除你选择的这条商品吗？\n01040007 "_s, u"Tab, Return"_s);
             press(u"Ctrl+Del"_s);
         }
         QCOMPARE(lines(), 1);
