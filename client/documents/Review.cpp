@@ -193,7 +193,7 @@ void ReviewWindow::change(int side, const QString &statement, const QString &que
     else if (!heads.isEmpty())
         add();
     if (documents.isEmpty())
-        throw Refused(u"先选择需要审核的单据!"_s);
+        throw Refused(u"先选择需要%1的单据!"_s.arg(QString(act).remove(u"通过"_s).remove(u"单据"_s)));
     if (!question.isEmpty() && !ask(this, question))
         return;
     const QString opinion = m_opinion ? m_opinion->text().trimmed() : QString();

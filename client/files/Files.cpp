@@ -71,7 +71,10 @@ class TFrmInfoFile_ShangPin : public Dialog
 public:
     enum Papers { Shared, OfTheShop }; // in a chain, the head office has them
     TFrmInfoFile_ShangPin(QWidget *at, Session &session, const FiledObject &object, Papers papers = Shared)
-        : Dialog(at, object.kind == FiledObject::Document ? u"单据业务文件管理"_s : u"商品GSP文档图片管理"_s)
+        : Dialog(at,
+              object.kind == FiledObject::Document      ? u"单据业务文件管理"_s
+                  : object.kind == FiledObject::Partner ? u"单位证照图片管理"_s
+                                                        : u"商品GSP文档图片管理"_s)
         , m_session(session)
         , m_object(object)
         , m_shelf(shelfOf(object.kind))
@@ -129,14 +132,21 @@ public:
 private:
     void openRows(Papers papers)
     {
-        if (papers == Shared && m_object.kind != FiledObject::Document && HeadOffice::isUsed(m_session))
-            m_headOffice = std::make_unique<HeadOffice>(this, m_session);
-        else
-            m_rows.setTarget(m_shelf.table, { m_shelf.key });
-        m_rows.open(u"select * from %1 where ObjectID = :id order by %2"_s.arg(m_shelf.table, m_shelf.order),
-            { { u"id"_s, m_headOffice ? QVariant() : QVariant(m_object.id) } });
-        if (m_headOffice)
-            m_headOffice->list(m_rows, m_object.id);
+        const QString filed = u"select * from %1 where ObjectID = :id order by %2"_s.arg(m_shelf.table, m_shelf.order);
+        if (papers == Shared && m_object.kind != FiledObject::Document && HeadOffice::isUsed(m_session)) {
+            m_rows.open(filed, { { u"id"_s, QVariant() } });
+            try {
+                m_headOffice = std::make_unique<HeadOffice>(this, m_session);
+                return m_headOffice->list(m_rows, m_object.id);
+            } catch (const Refused &away) {
+                m_headOffice.reset();
+                if (away.text.isEmpty() || !hasOwnPapers())
+                    throw;
+                tell(this, away.text + u"\n下面是本店原有的资料"_s);
+            }
+        }
+        m_rows.setTarget(m_shelf.table, { m_shelf.key });
+        m_rows.open(filed, { { u"id"_s, m_object.id } });
     }
 
     // Filed before the head office could be reached.

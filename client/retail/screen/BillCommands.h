@@ -20,6 +20,7 @@ void addCard(BillScreen &screen); // Alt+C
 void addBundle(BillScreen &screen); // Ctrl+K
 void fillPrescription(BillScreen &screen); // Ctrl+L
 Query unprescribed(const QString &serial); // goods that no prescription allows
+void checkPrescribed(const Rows &missing); // refuses more than the one of this bill names
 void saveCombination(BillScreen &screen);
 void addCombination(BillScreen &screen);
 void addPastBill(BillScreen &screen);

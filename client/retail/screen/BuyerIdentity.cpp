@@ -20,6 +20,18 @@ static bool isControlled(const Dataset &lines)
     return false;
 }
 
+// Its last character follows from the others, so that one that is mistyped shows.
+static bool isIdentityNumber(const QString &number)
+{
+    int sum = 0;
+    for (int place = 0; place < 17; ++place) {
+        if (number[place] < u'0' || number[place] > u'9')
+            return false;
+        sum += number[place].digitValue() * ((1 << (17 - place)) % 11);
+    }
+    return number[17].toUpper() == u"10X98765432"[sum % 11];
+}
+
 void requireBuyer(QWidget *at, Dataset &head, const Dataset &lines)
 {
     if (!isControlled(lines))
@@ -46,6 +58,10 @@ void requireBuyer(QWidget *at, Dataset &head, const Dataset &lines)
             refuse(u"idcardName", u"姓名不能为空,请重新输入!"_s);
         if (fields.text(u"idcard").size() != 18)
             refuse(u"idcard", u"身份证号长度不等于18位,请重新输入!"_s);
+        if (!isIdentityNumber(fields.text(u"idcard")) && fields.text(u"idcard") != buyer.value(u"idcard").toString()
+            && !ask(&dialog, u"身份证号的最后一位和前面的数字不符，可能输错了。\n证件上确实是这个号码吗？"_s,
+                { .sign = Sign::Warning }))
+            refuse(u"idcard", {});
         if (fields.text(u"lxrdh").isEmpty())
             refuse(u"lxrdh", u"联系电话不能为空,请重新输入!"_s);
         buyer = fields.values();

@@ -378,16 +378,23 @@ Query unprescribed(const QString &serial)
         { { u"lshh"_s, serial } } };
 }
 
+void checkPrescribed(const Rows &missing)
+{
+    if (missing.isEmpty())
+        return;
+    if (const QString number = missing.first().text(u"number"); !number.isEmpty())
+        throw Refused(
+            u"处方单 %1 里没有这么多%2，请先修改划价单或处方单"_s.arg(number, missing.first().text(u"goods")));
+}
+
 // The clerk who has priced it was only warned.
 static void requirePrescription(QWidget *at, Session &session, PayableBill &bill, const Rows &missing)
 {
     Database &database = session.database();
     const auto checkGoods = [&](const Rows &missing) {
+        checkPrescribed(missing);
         if (missing.isEmpty())
             return true;
-        if (const QString number = missing.first().text(u"number"); !number.isEmpty())
-            throw Refused(
-                u"处方单 %1 里没有这么多%2，请先修改划价单或处方单"_s.arg(number, missing.first().text(u"goods")));
         tell(at, onPrescription + missing.first().text(u"goods"));
         return false;
     };

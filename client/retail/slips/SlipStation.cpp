@@ -11,7 +11,10 @@ using namespace Qt::StringLiterals;
 
 std::optional<QStringList> handOverSlip(BillScreen &station, const std::function<void()> &prepare)
 {
-    PayableBill bill(station.session().database(), station.head().serial());
+    const QString serial = station.head().serial();
+    PayableBill bill(station.session().database(), serial, { unprescribed(serial) });
+    if (station.settings().keepsToCase) // as the cashier will
+        checkPrescribed(bill.answers.first());
     TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), bill, prepare);
     if (dialog.exec() != QDialog::Accepted)
         return {};

@@ -86,7 +86,7 @@ private slots:
         QWidget window;
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        const Answer seen(u"商品GSP文档图片管理"_s, [this] {
+        const Answer seen(u"单位证照图片管理"_s, [this] {
             picture(QApplication::activeModalWidget(), u"files"_s);
             {
                 const Answer sure(u"确定要删除吗？"_s, u"Tab, Return"_s);

@@ -174,7 +174,7 @@ private slots:
         const QString serial = till->head().serial();
         {
             const Answer buyer(u"检查身份证号"_s, [] {
-                for (const QString &text : { u"110101199001011234"_s, u"赵买药"_s, u"13800000000"_s }) {
+                for (const QString &text : { u"110101199001011237"_s, u"赵买药"_s, u"13800000000"_s }) {
                     type(text);
                     press(u"Return"_s);
                 }

@@ -268,7 +268,7 @@ private slots:
         {
             const Answer checkout(u"收款结帐"_s, u"Esc"_s);
             const Answer buyer(u"检查身份证号"_s, [] {
-                for (const QString &text : { u"110101199001011234"_s, u"王秀英"_s, u"13800000000"_s }) {
+                for (const QString &text : { u"110101199001011237"_s, u"王秀英"_s, u"13800000000"_s }) {
                     type(text);
                     press(u"Return"_s);
                 }
@@ -278,11 +278,11 @@ private slots:
         }
         const Answer buyer(u"检查身份证号"_s, u"Return, Return, Return, Return"_s);
         payCash();
-        QCOMPARE(value(u"select idcard from retmast order by lshh desc limit 1"_s), u"110101199001011234"_s);
+        QCOMPARE(value(u"select idcard from retmast order by lshh desc limit 1"_s), u"110101199001011237"_s);
         shop.database().run(u"update spkfk set gsp_yshshx = '' where spbh = '01020001'"_s);
 
         scan(u"01020001"_s);
-        till->head().row().set(u"idcard", u"110101199001011234"_s);
+        till->head().row().set(u"idcard", u"110101199001011237"_s);
         const Answer sure(u"确定要删除"_s, u"Y"_s);
         press(u"Up, Ctrl+Del"_s);
         QCOMPARE(till->head().row().text(u"idcard"), QString()); // somebody else may come

@@ -473,6 +473,28 @@ private slots:
         till.reset();
     }
 
+    // The customer doesn't hear of it at the cashier's first.
+    void noMoreThanPrescribed()
+    {
+        shop.database().run(u"insert into GSP_ChuFang_hz (djbh, rq) values ('CFD3', '2098-12-31')"_s);
+        shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
+                            "select 'CFD3', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s);
+        turnTo(*station);
+        {
+            const Answer list(u"处方药录入"_s, u"Return"_s);
+            press(u"Ctrl+L"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(station->lines().totals().quantity, 2.0);
+        press(u"Up, 3, Return"_s);
+        {
+            const Answer tooMany(u"处方单 CFD3 里没有这么多"_s);
+            press(u"F12"_s);
+        }
+        const Answer sure(u"确定要删除此单全部商品吗"_s, u"Y"_s);
+        press(u"Ctrl+F12"_s);
+    }
+
     // A slip of yesterday can't be paid until somebody takes it up again; the stopped ones go all at once.
     void stoppedSlips()
     {

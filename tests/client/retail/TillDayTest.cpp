@@ -750,13 +750,18 @@ private slots:
     void controlledDrug()
     {
         scan(u"01020007"_s);
+        const Answer mistyped(u"最后一位和前面的数字不符"_s, u"Return"_s); // no
         const Answer buyer(u"检查身份证号"_s, [] {
-            type(u"110101199001011234"_s);
+            type(u"110101199001011273"_s);
             press(u"Return"_s);
             type(u"王秀英"_s);
             press(u"Return"_s);
             type(u"12000001000"_s);
             press(u"Return, Return"_s);
+            QTest::qWait(20);
+            press(u"Ctrl+A"_s);
+            type(u"110101199001011237"_s);
+            press(u"Return, Return, Return, Return"_s);
         });
         payCash(u"20"_s);
         QCOMPARE(value(u"select idcardName from retmast order by lshh desc limit 1"_s), u"王秀英"_s);

@@ -27,7 +27,7 @@ class WaysToBuyTest : public QObject, OpenTill
         else if (text.startsWith(u"确定要修改零售划价单"))
             press(u"O"_s);
         else if (text == u"检查身份证号")
-            for (const QString &typed : { u"110101199001011234"_s, u"王秀英"_s, u"13800000000"_s, QString() })
+            for (const QString &typed : { u"110101199001011237"_s, u"王秀英"_s, u"13800000000"_s, QString() })
                 scan(typed);
         else
             press(text == u"处方药录入" ? u"Esc"_s : u"Return"_s);
@@ -154,7 +154,7 @@ private slots:
                 QVERIFY2(!said.filter(told).isEmpty(), qPrintable(context));
             QVERIFY2(isPaid == rule.isPaid, qPrintable(context));
             if (isPaid)
-                QCOMPARE(value(u"select idcard from retmast order by lshh desc limit 1"_s), u"110101199001011234"_s);
+                QCOMPARE(value(u"select idcard from retmast order by lshh desc limit 1"_s), u"110101199001011237"_s);
             till->giveUpGoods();
             for (const QString &table : { u"tmp_pos_mast_hj"_s, u"tmp_pos_mxls_hj"_s })
                 shop.database().run(u"delete from "_s + table);
