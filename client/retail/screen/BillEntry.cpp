@@ -77,7 +77,10 @@ void BillScreen::showOnce(QWidget *back, bool isAsked)
         return;
     if (isAsked || !(m_session.database().isAway() || m_told.endsWith(text))) {
         m_told = text;
-        showCaught(this, back);
+        if (m_warnings.isEmpty())
+            showCaught(this, back);
+        else // one box for what is said about one line
+            tellSoon(this, (std::exchange(m_warnings, {}) << text).join(u"\n\n"_s), back);
     } else if (m_waiting.isEmpty()) { // else it says so already
         hint(text);
     }

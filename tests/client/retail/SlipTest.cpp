@@ -495,6 +495,23 @@ private slots:
         press(u"Ctrl+F12"_s);
     }
 
+    // One box says all that there is to say about a line.
+    void warnedAndRefused()
+    {
+        turnTo(*station);
+        scan(u"01020001"_s);
+        {
+            const Answer copies(u"填写购买份数"_s, u"3, Return"_s);
+            press(u"Ctrl+F5"_s);
+        }
+        {
+            const Answer both(u"01010001 阿莫西林胶囊\n\n购买数量填写有误"_s);
+            scan(u"01010001"_s);
+        }
+        const Answer sure(u"确定要删除此单全部商品吗"_s, u"Y"_s);
+        press(u"Ctrl+F12"_s);
+    }
+
     // A slip of yesterday can't be paid until somebody takes it up again; the stopped ones go all at once.
     void stoppedSlips()
     {
