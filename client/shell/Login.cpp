@@ -17,6 +17,12 @@
 
 using namespace Qt::StringLiterals;
 
+static void keepPassword(Database &database, const QString &staffId, const QString &password)
+{
+    database.run(u"update S_Info_ZhiYuan set pass = :pass where ZhyID = :id"_s,
+        { { u"pass"_s, storedPassword(password) }, { u"id"_s, staffId } });
+}
+
 User checkedLogin(Session &session, const QString &loginName, const QString &password, const QString &window)
 {
     const Rows found = session.database().run(uR"(
@@ -31,7 +37,7 @@ User checkedLogin(Session &session, const QString &loginName, const QString &pas
         throw LoginRefused(LoginRefused::Password,
             staff.text(u"pass").isEmpty() ? u"您还没有密码,请找管理员设置!"_s : u"密码输入错误,请重新输入密码!"_s);
     if (isOldForm(staff.text(u"pass")))
-        storePassword(session.database(), staff.text(u"ZhyID"), password);
+        keepPassword(session.database(), staff.text(u"ZhyID"), password);
 
     return { .id = staff.text(u"ZhyID"),
         .code = staff.text(u"ZhyCode"),
@@ -48,8 +54,12 @@ void storePassword(Database &database, const QString &staffId, const QString &pa
 {
     if (password.trimmed().isEmpty())
         throw Refused(u"密码不能为空,请重新填写!"_s);
-    database.run(u"update S_Info_ZhiYuan set pass = :pass where ZhyID = :id"_s,
-        { { u"pass"_s, storedPassword(password) }, { u"id"_s, staffId } });
+    constexpr int leastLetters = 6;
+    const Rows administers = database.run(
+        u"select from S_JueSe_UserList where jsID = 'admin' and ZhyID = :id"_s, { { u"id"_s, staffId } });
+    if (password.trimmed().size() < leastLetters && !administers.isEmpty()) // he may do everything
+        throw Refused(u"管理员的密码至少 %1 位，请重新填写!"_s.arg(leastLetters));
+    keepPassword(database, staffId, password);
 }
 
 bool storeFirstPassword(Database &database, const QString &password)

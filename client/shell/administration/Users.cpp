@@ -218,11 +218,11 @@ void TFrmRights_User_Add::save()
             { { u"name"_s, loginName }, { u"id"_s, chosen.value(3) } });
         if (staff.isEmpty())
             refuse(m_staff, u"职员名称不存在，请重新填写!\n新职员请先在“员工信息管理”里增加。"_s);
-        storePassword(database, staff.first().text(u"ZhyID"), m_password->text());
         database.run(
             u"insert into S_JueSe_UserList (jsID, ZhyID) select jsID, :id from S_Info_JueSe where jsName = :role "
             "on conflict do nothing"_s,
             { { u"id"_s, chosen.value(3) }, { u"role"_s, m_role->text() } });
+        storePassword(database, staff.first().text(u"ZhyID"), m_password->text());
     });
     m_session.log(windowTitle(), u"增加用户:%1 %2 %3"_s.arg(chosen.first(), loginName, m_role->text()).trimmed());
     if (roles.isEmpty())

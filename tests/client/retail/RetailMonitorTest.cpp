@@ -86,8 +86,11 @@ private slots:
         payCash();
         scan(u"01020011"_s);
         payCash();
+        shop.database().run(u"insert into retjels (lshh, RowID, jsfsid) " // none of it
+                            "select lshh, 99, (select min(jsfsid) from zhbuzl where kind <> 'cash') from retmast"_s);
         monitor.commands().action(u"query")->trigger();
         QTRY_COMPARE(monitor.rows(2).count(), 2);
+        QCOMPARE(monitor.rows(1).count(), 1);
         QCOMPARE(monitor.rows(0).text(u"shky"), session.user().name);
         QCOMPARE(monitor.rows(0).number(u"sshje"), 6.8 + 12.6);
         QCOMPARE(monitor.rows(1).text(u"jsfsmch"), u"现金"_s);

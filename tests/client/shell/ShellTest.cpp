@@ -199,9 +199,10 @@ private slots:
     void theFirstPasswordOfTheAdministratorStays()
     {
         QVERIFY(lacksAdministratorPassword(shop.database()));
-        QVERIFY(storeFirstPassword(shop.database(), u"first"_s));
+        QVERIFY_THROWS_EXCEPTION(Refused, storeFirstPassword(shop.database(), u"1"_s));
+        QVERIFY(storeFirstPassword(shop.database(), u"foremost"_s));
         QVERIFY(!storeFirstPassword(shop.database(), u"second"_s));
-        QCOMPARE(checkedLogin(session, u"admin"_s, u"first"_s).id, u"admin"_s);
+        QCOMPARE(checkedLogin(session, u"admin"_s, u"foremost"_s).id, u"admin"_s);
     }
 
     // What each role sees is what modules.tsv promises it.
