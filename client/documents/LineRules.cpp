@@ -159,10 +159,8 @@ const QList<Rule> &rules()
         { u"cost", u"nchbdj"_s,
             [](Line &line, double typed, const LineKind &) { revalue(line, line[u"shl"_s], typed); } },
         { u"points", u"jifenzj"_s, [](Line &, double, const LineKind &) {} },
-        { {}, u"baosshl"_s,
-            [](Line &line, double typed, const LineKind &) { loss(line, typed, line[u"baoyshl"_s]); } },
-        { {}, u"baoyshl"_s,
-            [](Line &line, double typed, const LineKind &) { loss(line, line[u"baosshl"_s], typed); } },
+        { {}, u"baosshl"_s, [](Line &line, double typed, const LineKind &) { loss(line, typed, line[u"baoyshl"_s]); } },
+        { {}, u"baoyshl"_s, [](Line &line, double typed, const LineKind &) { loss(line, line[u"baosshl"_s], typed); } },
 
         { {}, u"shl"_s,
             [](Line &line, double typed, const LineKind &kind) {

@@ -72,9 +72,9 @@ public:
     enum Papers { Shared, OfTheShop }; // in a chain, the head office has them
     TFrmInfoFile_ShangPin(QWidget *at, Session &session, const FiledObject &object, Papers papers = Shared)
         : Dialog(at,
-              object.kind == FiledObject::Document      ? u"单据业务文件管理"_s
-                  : object.kind == FiledObject::Partner ? u"单位证照图片管理"_s
-                                                        : u"商品GSP文档图片管理"_s)
+            object.kind == FiledObject::Document      ? u"单据业务文件管理"_s
+                : object.kind == FiledObject::Partner ? u"单位证照图片管理"_s
+                                                      : u"商品GSP文档图片管理"_s)
         , m_session(session)
         , m_object(object)
         , m_shelf(shelfOf(object.kind))

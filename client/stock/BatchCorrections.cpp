@@ -234,7 +234,8 @@ QStringList store(WorkSheet &sheet, const Corrections &corrections)
 
 void removeBatch(WorkSheet &sheet, Corrections &corrections)
 {
-    if (sheet.lines().isEmpty() || !ask(&sheet, sheet.grid().naming(u"确定要删除批号吗？"_s), { .buttons = Question::OkCancel }))
+    if (sheet.lines().isEmpty()
+        || !ask(&sheet, sheet.grid().naming(u"确定要删除批号吗？"_s), { .buttons = Question::OkCancel }))
         return;
     corrections.deleted
         += u"批号“%1” 删除，数量 %2"_s.arg(sheet.lines().text(u"pihao"), sheet.lines().text(u"shl_before"));

@@ -896,7 +896,8 @@ void WorkSheet::run(const QString &command)
     } else if (command == u"add") {
         startLine();
     } else if (command == u"remove") {
-        if (m_lines.isEmpty() || (!m_kind.removeQuestion.isEmpty() && !ask(this, m_grid->naming(m_kind.removeQuestion))))
+        if (m_lines.isEmpty()
+            || (!m_kind.removeQuestion.isEmpty() && !ask(this, m_grid->naming(m_kind.removeQuestion))))
             return;
         m_lines.remove();
         if (!m_kind.removed.isEmpty())

@@ -25,7 +25,8 @@ QString byTender(const QString &takings)
         select t.rq, t.shky, z.jsfsmch, sum(t.sshje) as sshje, sum(t.moling) as moling,
                string_agg(distinct t.sktid, ' ' order by t.sktid) as sktid
         from (%1) t left join zhbuzl z on z.jsfsid = t.jsfsid
-        group by t.rq, t.shky, z.jsfsid having bool_or(t.sshje <> 0 or t.moling <> 0) order by t.rq, t.shky, z.RowID)"_s.arg(takings);
+        group by t.rq, t.shky, z.jsfsid having bool_or(t.sshje <> 0 or t.moling <> 0) order by t.rq, t.shky, z.RowID)"_s
+        .arg(takings);
 }
 
 // What no reconciliation has had yet. Beyond a month it is one sum: the first one may have years to tell of.

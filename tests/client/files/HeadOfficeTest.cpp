@@ -75,7 +75,7 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const FiledObject partner{ FiledObject::Partner, u"DWI1"_s, u"和润制药"_s };
         branch.database().run(u"insert into S_InfoFileLibrary (RowGuid, ObjectID) values ('1', 'DWI1')"_s);
-        const Answer filed(u"商品GSP文档图片管理"_s, [&] {
+        const Answer filed(u"单位证照图片管理"_s, [&] {
             const auto file = [&](const QString &keys, const QString &certificate) {
                 const Answer named(u"添加资料文件"_s, [&] {
                     const Answer chosen(u"选择文件或图片"_s, [&] {
@@ -97,7 +97,7 @@ private slots:
             file(u"Alt+R"_s, u"药品生产许可证"_s);
             picture(QApplication::activeModalWidget(), u"head-office"_s);
             {
-                const Answer own(u"商品GSP文档图片管理"_s, [] {
+                const Answer own(u"单位证照图片管理"_s, [] {
                     picture(QApplication::activeModalWidget(), u"head-office-own"_s);
                     press(u"Esc"_s);
                 });
@@ -144,6 +144,12 @@ private slots:
         rows.cancel();
         QCOMPARE(rows.count(), 0);
         QVERIFY_THROWS_EXCEPTION(Refused, library.list(rows, u"DWI1"_s));
+
+        QWidget window; // the branch still has its own
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const Answer away(u"下面是本店原有的资料"_s), own(u"单位证照图片管理"_s, u"Esc"_s);
+        showFiles(&window, session, { FiledObject::Partner, u"DWI1"_s, u"和润制药"_s });
     }
 };
 
