@@ -733,7 +733,7 @@ private slots:
             command(u"get_dj_file"_s);
         }
         {
-            const Answer files(u"商品GSP文档图片管理"_s, u"Esc"_s);
+            const Answer files(u"单位证照图片管理"_s, u"Esc"_s);
             command(u"get_danweitp"_s);
         }
         QCOMPARE(form.document().lines().count(), 1);
