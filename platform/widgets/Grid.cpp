@@ -13,6 +13,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QScrollBar>
 #include <QVBoxLayout>
 
@@ -286,6 +287,7 @@ QString Grid::typedText() const
 QString Grid::naming(const QString &question) const
 {
     constexpr qsizetype mostRows = 5, mostTexts = 3; // code, name and size say which goods they are
+    static const QRegularExpression mnemonic(u"^[a-z]*$"_s);
     const QList<int> rows = selectedRows();
     QStringList names;
     for (const int row : rows.first(std::min(rows.size(), mostRows))) {
@@ -295,7 +297,7 @@ QString Grid::naming(const QString &question) const
             if (!m_titles->isSectionHidden(column) && GridModel::isOfData(m_model->column(column))
                 && !m_model->isNumber(column))
                 texts += m_model->text(row, column);
-            texts.removeAll(QString());
+            texts.removeIf([](const QString &text) { return text.contains(mnemonic); });
         }
         names += texts.join(u' ');
     }

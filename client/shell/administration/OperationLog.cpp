@@ -19,9 +19,7 @@ TFrmSystemOperationLog::TFrmSystemOperationLog(Session &session)
 {
     auto *const grid = new Grid;
     setCommands({ { .caption = u"查询(&A)"_s, .work = [this] { read(); }, .isMain = true },
-        { .caption = u"导出数据(&E)"_s,
-            .work = [&session, grid] { exportGrid(session, *grid, u"系统操作日志"_s); },
-            .shortcut = QKeySequence(Qt::Key_F6) },
+        { .caption = u"导出数据(F6)"_s, .work = [&session, grid] { exportGrid(session, *grid, u"系统操作日志"_s); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
     m_fields.setValues({ { u"start_rq"_s, session.today() }, { u"end_rq"_s, session.today() } });
     m_fields.onEnd = [this] { guarded(this, [this] { read(); }); };
