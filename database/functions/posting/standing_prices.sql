@@ -16,7 +16,8 @@ begin
     from agreed_prices(djbh, dj_sn) p where p.quantity > 0;
     for returned in
         select round(l.hshj, 6) as hshj, sum(l.shl) as shl
-        from (select j.djbh, j.hshj, j.shl from jxdjmx j where (j.xgdjbh, j.xgRowGuid) = (traded.djbh, traded.RowGuid)
+        from (select j.djbh, j.hshj, j.shl - j.zuofshl as shl from jxdjmx j
+              where (j.xgdjbh, j.xgRowGuid) = (traded.djbh, traded.RowGuid)
               union all
               select y.djbh, y.hshj, -y.shl from ywmxk y where (y.xgdjbh, y.xgRowGuid) = (traded.djbh, traded.RowGuid)
                 and (rule_of(y.djbh)).movement is distinct from 'price') l

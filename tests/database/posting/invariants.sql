@@ -108,6 +108,10 @@ begin
                where d.source <> '') t on (t.source, t.line) = (s.djbh, s.RowGuid)
     where s.yiwchsl <> coalesce(t.quantity, 0)
     union all
+    select 'what can go back or get another price = what is open of a trade', concat_ws(' ', y.djbh, y.dj_sn, s.shl, y.shl - y.yiwchsl)
+    from ywmxk y cross join lateral (select coalesce(sum(p.quantity), 0) as shl from standing_prices(y.djbh, y.dj_sn) p) s
+    where y.djbh ~ '^(JH|XS)A' and y.shl > 0 and y.is_chonghong = '否' and s.shl <> y.shl - y.yiwchsl
+    union all
     select 'what is on its way with an order is open on its papers', concat_ws(' ', q.djbh, q.spid, q.shl, o.shl)
     from (select l.djbh, l.spid, sum(l.bhshl) as shl from SmartQuoteGoodsSumList l
           where l.OrderGoodsState = '2已在途' and l.djbh like 'JHF%' group by l.djbh, l.spid) q
