@@ -416,3 +416,16 @@ where drug_ent_base_info_id = '1' and pkg_spec_crit = '20片';
 delete from msfx_Goods where (physic_name, drug_ent_base_info_id) = ('示例药品', '1');
 update mchk set ref_ent_id = '', ent_id = '' where ref_ent_id = '0123456789abcdef0123456789abcdef';
 update Chain_Info_FenDian set ref_ent_id = '', ent_id = '' where ref_ent_id = '0123456789abcdef0123456789abcdef';
+
+-- The price of a purchase that was taken back stayed the usual one where there was none before.
+do $$
+begin
+    if pg_temp.first_time('prices taken back') then
+        update spkfjc f set zhjj = coalesce(g.hshjj, 0)
+        from spkfk g
+        where g.spid = f.spid
+          and f.spid in (select l.spid from ywmxk l where l.djbh like 'JHA%' and l.is_chonghong = '是' and l.shl > 0
+                           and round(l.hshj, 4) = round(f.zhjj, 4))
+          and not exists (select from ywmxk l where l.spid = f.spid and l.djbh like 'JHA%' and l.is_chonghong <> '是');
+    end if;
+end $$;

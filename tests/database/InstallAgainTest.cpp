@@ -14,6 +14,7 @@ private slots:
     void changesNothing();
     void linesWithoutIds();
     void restsGivenUp();
+    void pricesTakenBack();
     void bigTablesStay();
     void valuesThatAreRefusedNow();
     void whatIsNoNumber();
@@ -119,6 +120,22 @@ void InstallAgainTest::restsGivenUp()
                  .first()
                  .text(u"it"),
         u"5 否 否"_s);
+}
+
+// An article that was bought for a tenth of its price by mistake, and never else, has its own price again.
+void InstallAgainTest::pricesTakenBack()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        insert into ywmxk (djbh, dj_sn, RowGuid, spid, shl, hshj, is_chonghong) values ('JHA1', 1, 'A', 'SPH00000001', 9, 1.055, '是'),
+            ('JHA1', 2, 'B', 'SPH00000001', -9, 1.055, '是'), ('JHA2', 1, 'C', 'SPH00000002', 9, 1.055, '是'), ('JHA3', 1, 'D', 'SPH00000002', 9, 1.055, '否');
+        update spkfjc set zhjj = 1.055 where spid in ('SPH00000001', 'SPH00000002');
+        delete from installed_corrections where name = 'prices taken back';)");
+    bringUpToDate(database);
+    const Rows prices = database.run(
+        u"select zhjj = hshjj as is_own from spkfjc join spkfk using (spid) where spid in ('SPH00000001', 'SPH00000002') order by spid"_s);
+    QVERIFY(prices.value(0, 0).toBool() && !prices.value(1, 0).toBool());
 }
 
 // Older programs took them: each becomes the nearest that can be, and the log says what it was.

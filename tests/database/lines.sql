@@ -93,7 +93,7 @@ select delete_document(:'slip');
 select red_reverse(:'cheaper');
 select expect('as sold', prices(:'sale'), '18.5*10');
 
--- The last price is that of what wasn't taken back.
+-- The last price, supplier and date are those of what wasn't taken back.
 create temp table prices_ as select * from (values ('220', 22), ('220', 2.2), ('120', 7), ('120', 70)) p(type, price);
 create function last_prices() returns text
 language sql as $$
@@ -123,6 +123,10 @@ select red_reverse(number) from traded where price in (7, 2.2);
 select expect('those before', last_prices(), '70 22');
 select red_reverse(number) from traded where price = 22;
 select expect('none before', last_prices(), '70 none');
+select red_reverse(number) from traded where price = 70;
+select expect('as it was entered', last_prices(), (select trim_scale(g.hshjj) || ' none' from spkfk g where g.spid = 'SPH00000096'));
+select expect('bought from nobody yet', (select count(*) from last_purchase('SPH00000096')), 0::bigint);
+select expect('the number says no date yet', SPBill_Verify_GSP_ShangPin('120', '', spid => 'SPH00000096', pihao => 'A', sxrq => '2041-01'), 'OK');
 
 -- An order over several batches costs what it says.
 select save('210', jsonb_build_object('dwbh', :'customer'),

@@ -61,6 +61,7 @@ begin
     if rule.comesin and pihao <> '' and sxrq <> '' then
         select b.sxrq into known from known_batches b
         where (b.spid, b.pihao) = (SPBill_Verify_GSP_ShangPin.spid, SPBill_Verify_GSP_ShangPin.pihao) and b.sxrq <> ''
+          and not taken_back(b.spid, b.pici_from)
         order by expiry_day(b.sxrq) = expiry_day(SPBill_Verify_GSP_ShangPin.sxrq) desc, b.rq desc limit 1;
         if found and expiry_day(known) <> expiry_day(sxrq) then
             notices := notices || format('%s批号 %s 以前登记的有效期至是 %s，这次是 %s，请核对包装', goods_label(spid), pihao, known,

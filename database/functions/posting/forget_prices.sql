@@ -1,5 +1,5 @@
--- What is taken back leaves no last price behind: the one before it counts again. Of a goods that wasn't bought before,
--- or in an older program only, the price stays.
+-- What is taken back leaves no last price behind: the one before it counts again, for a goods that wasn't bought before
+-- the one that it was entered with.
 create or replace function forget_prices(rule S_BillPosting, head jsonb, lines tmp_dj_line[]) returns void
 language plpgsql as $$
 declare
@@ -18,8 +18,8 @@ begin
               order by c.rq desc, y.djbh desc, y.dj_sn desc limit 1) y
         cross join lateral agreed_prices(y.djbh, y.dj_sn) p order by p.quantity desc limit 1;
         if rule.partner = 'supplier' then
-            update spkfjc f set zhjj = coalesce(last.hshj, f.zhjj)
-            where f.spid = wrong.spid and round(f.zhjj, 4) = wrong.price;
+            update spkfjc f set zhjj = coalesce(last.hshj, g.hshjj, 0)
+            from spkfk g where g.spid = f.spid and f.spid = wrong.spid and round(f.zhjj, 4) = wrong.price;
         elsif rule.promotes then
             update tejia_cx t set (lasthshsj, lastshj) = (coalesce(last.hshj, 0), coalesce(last.dj, 0))
             where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid) and round(t.lasthshsj, 4) = wrong.price;

@@ -9,7 +9,7 @@ declare
 begin
     if coalesce(about ->> 'sxrq', '') = '' and about ->> 'pihao' <> '' then
         select * into alike from known_batches b
-        where (b.spid, b.pihao) = (new_batch.spid, about ->> 'pihao') and b.sxrq <> ''
+        where (b.spid, b.pihao) = (new_batch.spid, about ->> 'pihao') and b.sxrq <> '' and not taken_back(b.spid, b.pici_from)
         order by b.rq desc, b.GuidPiCi limit 1;
     end if;
     insert into Store_pihao_pici (GuidPiCi, hw, spid, gebjj, shl, pici_dwID, spbsm, pici_from, pihao, sxrq, baozhiqi,
