@@ -165,7 +165,7 @@ void GoodsChoice::checkExpiry(const QString &validUntil) const
     const Expiry expiry = expiryOf(date.first, m_document.session().now().date(), 0, 180);
     if (expiry == Expiry::Over)
         throw Refused(u"有效期至已经失效,请停止销售!"_s);
-    warn(u"sxrq"_s, expiry == Expiry::Soon ? nearExpiry : QString());
+    warn(u"sxrq"_s, date.text, expiry == Expiry::Soon ? nearExpiry : QString());
 }
 
 void GoodsChoice::checkScope(const Values &row, const Rows &partners) const
@@ -198,11 +198,12 @@ void GoodsChoice::checkScope(const Values &row, const Rows &partners) const
         throw Refused(u"此商品是<%1>,客户的经营范围里没有<医疗机构执业许可证>,不能发生业务!"_s.arg(special));
 }
 
-void GoodsChoice::warn(const QString &check, const QString &text, Sign sign, const QString &title) const
+void GoodsChoice::warn(
+    const QString &check, const QString &value, const QString &text, Sign sign, const QString &title) const
 {
-    const std::pair matter(m_lines.text(u"RowGuid") + m_lines.text(u"spid"), text);
+    const std::pair matter(m_lines.text(u"RowGuid") + m_lines.text(u"spid"), value + text);
     m_told.removeIf([&](const auto &told) {
-        return told.key().first == matter.first && told.key().second != text && told.value() == check;
+        return told.key().first == matter.first && told.key().second != matter.second && told.value() == check;
     });
     if (text.isEmpty() || m_told.contains(matter))
         return;
@@ -238,13 +239,14 @@ void GoodsChoice::checkPlace(const Values &row) const
     if (!isJudged || !row.contains(u"sxrq"))
         return;
     Expiry expiry = Expiry::Good;
-    if (const QString validUntil = textOf(row, u"sxrq"); !validUntil.isEmpty())
+    const QString validUntil = textOf(row, u"sxrq");
+    if (!validUntil.isEmpty())
         expiry = expiryOf(lineDate(validUntil, DateForm::Month).first, m_document.session().now().date(), 7, 180);
     if (m_kind.takesGoodOnly() && row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
         throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
     if (expiry == Expiry::Over && !m_kind.takesExpired)
         throw Refused(u"有效期至已到期,请停止销售!"_s);
-    warn(u"sxrq"_s,
+    warn(u"sxrq"_s, validUntil,
         expiry == Expiry::Over       ? u"有效期至已到期,请注意!"_s
             : expiry == Expiry::Soon ? nearExpiry
                                      : QString());
@@ -341,6 +343,17 @@ void GoodsChoice::changePrices(const QMap<int, double> &prices, const QString &q
     m_document.session().database().runTogether(changes);
     m_lines.refresh();
     m_document.sumUp();
+    if (!m_kind.isPurchase())
+        return;
+    const QString odd = m_document.session()
+                            .database()
+                            .run(u"select string_agg(odd_price(spid, hshj), e'\n' order by dj_sn) as odd from %1 "
+                                 "where gzid = :gzid"_s.arg(m_document.definition().workTable()),
+                                { { u"gzid"_s, m_document.id() } })
+                            .first()
+                            .text(u"odd");
+    if (!odd.isEmpty())
+        m_clerk.tell(odd, Sign::Warning, {});
 }
 
 // A cost adjustment starts from what the location holds.

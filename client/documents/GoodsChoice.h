@@ -29,8 +29,10 @@ public:
     // Prices with tax, by row, and what follows from them. Those that become 0 or less stay. `question` has %1 for how
     // many of them are below cost.
     void changePrices(const QMap<int, double> &prices, const QString &question);
-    // What one check has to say of the goods in the current line, or nothing: once, until it says something else.
-    void warn(const QString &check, const QString &text, Sign sign = Sign::Warning, const QString &title = {}) const;
+    // What one check has to say of the goods in the current line, or nothing: once, until it says something else or of
+    // another value. A text that names the value needs none.
+    void warn(const QString &check, const QString &value, const QString &text, Sign sign = Sign::Warning,
+        const QString &title = {}) const;
 
 private:
     void take(const Values &row, const QString &column, const Rows &lastPrices);
@@ -52,5 +54,5 @@ private:
     Dataset &m_lines;
     Clerk &m_clerk;
     LineKind m_kind;
-    mutable QHash<std::pair<QString, QString>, QString> m_told; // by line and text: which check
+    mutable QHash<std::pair<QString, QString>, QString> m_told; // by line, and value with text: which check
 };

@@ -246,7 +246,7 @@ bool LineEntry::judgeCell(const QString &column, const QVariant &typed)
     const QString code = answer.value(0, 2).toString();
     if (code == u"1")
         throw Refused::titled(u"提示"_s, text);
-    m_goods.warn(column, code == u"0" ? text : QString(), Sign::Warning, u"提示"_s);
+    m_goods.warn(column, {}, code == u"0" ? text : QString(), Sign::Warning, u"提示"_s);
     return true;
 }
 
@@ -256,10 +256,11 @@ void LineEntry::follow(const QString &column, double typed)
         takeBookStock();
     const QString title = m_document.definition().line(column).text(u"fieldtitle");
     if (column == u"jifenzj")
-        m_goods.warn(u"points"_s, doubtOfPoints(m_document.session(), title, typed), Sign::Warning, u"错误提示！"_s);
+        m_goods.warn(u"points"_s, formatted(typed), doubtOfPoints(m_document.session(), title, typed), Sign::Warning,
+            u"错误提示！"_s);
     if (column == u"shl")
-        m_goods.warn(u"decimals"_s, typed == std::trunc(typed) ? QString() : title + u"输入值含有小数"_s, Sign::Info,
-            u"输入小数提示！"_s);
+        m_goods.warn(u"decimals"_s, {}, typed == std::trunc(typed) ? QString() : title + u"输入值含有小数"_s,
+            Sign::Info, u"输入小数提示！"_s);
     m_lines.set(followingFrom(m_kind, column, typed, numbers()));
 }
 
@@ -281,7 +282,8 @@ QString LineEntry::tidyDate(const QString &hook, const QString &typed) const
         const Expiry expiry = expiryOf(ends.first, today, 0, 179);
         if (expiry == Expiry::Over)
             throw Refused(u"填写日期已经失效,请注意!"_s);
-        m_goods.warn(u"sxrq"_s, expiry == Expiry::Soon ? u"填写有效期至已经小于180天,请注意!"_s : QString());
+        m_goods.warn(
+            u"sxrq"_s, ends.text, expiry == Expiry::Soon ? u"填写有效期至已经小于180天,请注意!"_s : QString());
     }
     return ends.text;
 }
@@ -526,7 +528,7 @@ void LineEntry::checkQuality()
     values.set(m_document.session().context());
     values.set(
         { { u"djlxbs"_s, m_kind.type }, { u"gzid"_s, m_document.id() }, { u"dwbh"_s, m_document.text(u"dwbh") } });
-    m_goods.warn(u"goods"_s, judgement(database(), u"SPBill_Verify_GSP_ShangPin"_s, values));
+    m_goods.warn(u"goods"_s, {}, judgement(database(), u"SPBill_Verify_GSP_ShangPin"_s, values));
 }
 
 void LineEntry::followRemoval()

@@ -32,10 +32,7 @@ begin
         if paid is null and goods.is_gsp = '是' and goods.isno_ShouYing <> '是' then
             perform refuse(6, goods_label(spid) || '是首次采购，还没有首营审批，请先在“首营药品登记”里办理');
         end if;
-        paid := coalesce(paid, goods.hshjj);
-        if hshj > 0 and paid > 0 and not hshj between paid / 5 and paid * 5 then -- whoever types it may not see the other
-            notices := notices || format('%s的含税价和平时的进价相差五倍以上，请核对', goods_label(spid));
-        end if;
+        notices := array_remove(notices || odd_price(spid, hshj), null);
     end if;
     if rule.takes = 'sale' then
         select * into verdict from stock_verdict('sale', spid, hw, GuidPiCi, pihao, shl) v;

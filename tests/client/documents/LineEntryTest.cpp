@@ -270,6 +270,36 @@ private slots:
         QCOMPARE(keyed.clerk.said.filter(u"输入值含有小数"_s).size(), 2);
     }
 
+    // Whichever cell a price follows from.
+    void eachWrongValueIsTold()
+    {
+        KeyedDocument keyed(session, u"120"_s);
+        Dataset &lines = keyed.document.lines();
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.type(u"huowname"_s, u"常温库"_s);
+        lines.append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        keyed.typeCell(u"shl"_s, u"10"_s);
+        for (const int days : { 100, 70 })
+            keyed.typeCell(u"sxrq"_s, session.now().date().addDays(days).toString(u"yyyyMMdd"_s));
+        QCOMPARE(keyed.clerk.said.filter(u"小于180天"_s).size(), 2);
+
+        const double price = lines.number(u"hshj");
+        const auto told = [&keyed] { return keyed.clerk.said.filter(u"相差五倍"_s).size(); };
+        for (const auto &[column, typed] :
+            { std::pair(u"hshj"_s, price * 10), std::pair(u"hsje"_s, price), std::pair(u"je"_s, price / 2) }) {
+            const qsizetype before = told();
+            keyed.typeCell(column, QString::number(typed));
+            lines.post();
+            QCOMPARE(told(), before + 1);
+        }
+        keyed.typeCell(u"hshj"_s, QString::number(price));
+        lines.post();
+        keyed.clerk.written = u"8"_s; // meant as 80
+        keyed.lines.discount(LineEntry::Goods::All);
+        QCOMPARE(told(), 4);
+    }
+
     void moreThanThereIs()
     {
         KeyedDocument keyed(session, u"220"_s);
