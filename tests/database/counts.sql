@@ -107,11 +107,16 @@ from unnest(array[:'one', :'two', :'old']) sheet;
 select count_line(sheet, 'C8', 10) from unnest(array[:'two', :'old']) sheet;
 select count_line(:'one', 'C8', 8); -- two have gone meanwhile
 select lose('SPC5', 1);
-update sphwph set pihao = 'right' where pihao = 'C4';
+update sphwph set (pihao, sxrq) = ('right', '2041-01') where pihao = 'C4';
 select SBP_PanDian_Input_GetRecords(:'one', 'PC3', '是');
 select expect('who counts again looks for the right number',
               (select pihao || shpshl from temp_PanDian_Input_Records where spid = 'SPC4' and clientid = 'PC3'), 'right8');
+select SBP_PanDian_Tally_GetRecords(:'one', 'PC3');
 select post_count(:'one');
+select expect('its date, wherever the sheet is shown', array_agg(concat(s.pihao, s.sxrq)), array['right2041-01', 'right2041-01', 'right2041-01'])
+from (select pihao, sxrq from temp_PanDian_Input_Records where spid = 'SPC4' and clientid = 'PC3'
+      union all select pihao, sxrq from temp_PanDian_Tally_Records where spid = 'SPC4' and clientid = 'PC3'
+      union all select pihao, sxrq from Base_PanDian_New_mx where (djbh, spid) = (:'one', 'SPC4')) s;
 delete from sphwph where pihao = 'C7'; -- nothing is left of it
 select post_count(:'two');
 select post_count(:'old');

@@ -1,6 +1,6 @@
 -- Opens a sheet for counting: its lines, or only those still uncounted, for this workstation. A line that nobody has
--- counted has no count and shows the stock of this moment; each has the batch number of the shelf by now. Of a sheet
--- just made PostgreSQL knows no size yet, and would go through all stock for each of its lines.
+-- counted has no count and shows the stock of this moment; each has the batch number and dates of the shelf by now. Of
+-- a sheet just made PostgreSQL knows no size yet, and would go through all stock for each of its lines.
 create or replace function SBP_PanDian_Input_GetRecords(djbh text, clientid text, pdmx_all text, fdbs text default '',
                                                         mkbh text default 'A') returns void
 language plpgsql set enable_nestloop = off set work_mem = '64MB' as $$
@@ -19,9 +19,9 @@ begin
            m.shpgg, m.shengccj, m.shpchd, m.dw,
            case when c.yes then m.zhmshl else b.zhmshl end, case when c.yes then m.zhmje else b.zhmje end,
            case when c.yes then m.chbdj else coalesce(b.chbdj, m.chbdj) end,
-           case when c.yes then m.shpshl end, m.shpje, m.psshl, m.psje, m.lshj, m.hshsj, m.sxrq, m.baozhiqi, m.xlh,
-           m.jwhID, m.IsNo_PanDian, '否', m.counted_at, m.counted_by, m.plh
-    from Base_PanDian_New_mx m join b using (dj_sn)
+           case when c.yes then m.shpshl end, m.shpje, m.psshl, m.psje, m.lshj, m.hshsj, coalesce(p.sxrq, m.sxrq),
+           coalesce(p.baozhiqi, m.baozhiqi), m.xlh, m.jwhID, m.IsNo_PanDian, '否', m.counted_at, m.counted_by, m.plh
+    from Base_PanDian_New_mx m join b using (dj_sn) left join Store_pihao_pici p on p.GuidPiCi = m.GuidPiCi
     cross join lateral (select m.IsNo_PanDian = '是' as yes) c
     where m.djbh = sheet.djbh and (pdmx_all = '是' or m.IsNo_PanDian <> '是');
 end $$;

@@ -17,7 +17,9 @@ begin
                                             counted_by)
     select new_guid(), clientid, m.djbh, m.dj_sn, m.spid, m.hw, b.pihao, m.spbh, m.spmch, m.zjm, m.shpgg, m.shengccj,
            m.shpchd, m.dw, m.shpshl + b.psshl, m.shpje + b.psje, m.shpshl, m.shpje, b.psshl, b.psje, m.chbdj, m.lshj,
-           m.hshsj, m.sxrq, m.baozhiqi, m.xlh, m.jwhID, m.IsNo_PanDian, '否', m.counted_by
+           m.hshsj, coalesce(p.sxrq, m.sxrq), coalesce(p.baozhiqi, m.baozhiqi), m.xlh, m.jwhID, m.IsNo_PanDian, '否',
+           m.counted_by
     from missing(sheet.djbh, array(select l.spid from looks l where l.djbh = sheet.djbh)) b
-    join Base_PanDian_New_mx m on (m.djbh, m.dj_sn) = (sheet.djbh, b.dj_sn);
+    join Base_PanDian_New_mx m on (m.djbh, m.dj_sn) = (sheet.djbh, b.dj_sn)
+    left join Store_pihao_pici p on p.GuidPiCi = b.GuidPiCi;
 end $$;
