@@ -1,5 +1,6 @@
 #include "client/documents/SaveRoute.h"
 
+#include "client/definitions/LineDates.h"
 #include "client/documents/ChangedDocument.h"
 #include "client/documents/SavedDocuments.h"
 #include "client/documents/Signatures.h"
@@ -136,6 +137,11 @@ void SaveRoute::checkDates()
     }
     if (dayIn(u"dhrq").isValid() && dayIn(u"dhrq") < dayIn(u"rq"))
         refuseAt(u"dhrq"_s, u"交货日期不能早于单据日期"_s);
+    const QString ends = m_document.text(u"sxrq"); // of the batch that an approval is about
+    if (m_document.text(u"yuanyin") == u"已过期" && m_document.source.isEmpty() && !ends.isEmpty()
+        && expiryOf(lineDate(ends, DateForm::Month).first, m_session.now().date(), 0, 0) != Expiry::Over
+        && !isSure(u"批号 %1 有效期至 %2，还没有过期，确定原因是“已过期”吗？"_s.arg(m_document.text(u"pihao"), ends)))
+        refuseAt(u"yuanyin"_s, {});
     if (!isAge(m_document.text(u"gouyr_age")))
         refuseAt(u"gouyr_age"_s, u"年龄填写有误，请重新填写"_s);
     if (const QString ended = endedPapers(m_document); !ended.isEmpty() && ownSignatures(m_document).isEmpty()

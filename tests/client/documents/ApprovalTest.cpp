@@ -347,6 +347,17 @@ private slots:
         again.save();
     }
 
+    // The reason was picked wrong, or the date of the batch is.
+    void notExpiredYet()
+    {
+        KeyedDocument found(session, u"620"_s);
+        fillRequired(found);
+        found.document.head().set({ { u"yuanyin"_s, u"已过期"_s }, { u"sxrq"_s, u"2098-12"_s } });
+        found.clerk.answer = false;
+        QVERIFY_THROWS_EXCEPTION(Refused, found.save());
+        QVERIFY2(found.clerk.said.last().contains(u"2098-12，还没有过期"_s), qPrintable(found.clerk.said.last()));
+    }
+
     // Rejected goods are carried away freely, but sold again only when somebody signs who judges goods.
     void soldAgain()
     {
