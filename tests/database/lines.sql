@@ -125,6 +125,18 @@ select red_reverse(number) from traded where price = 22;
 select expect('none before', last_prices(), '70 none');
 select red_reverse(number) from traded where price = 70;
 select expect('as it was entered', last_prices(), (select trim_scale(g.hshjj) || ' none' from spkfk g where g.spid = 'SPH00000096'));
+-- Neither does the price stay that most of it had got meanwhile.
+create function buy(price numeric) returns text
+language sql as $$
+    select save('120', '{"dwbh": "DWI00000002", "hw": "HWI00000001"}', jsonb_build_array(jsonb_build_object(
+        'spid', 'SPH00000096', 'shl', 10, 'hshj', price, 'hw', 'HWI00000001', 'pihao', 'A', 'sxrq', '2040-01'))) $$;
+select buy(24) as dear \gset
+select save('117', '{"dwbh": "DWI00000002"}', jsonb_build_array(jsonb_build_object(
+    'spid', 'SPH00000096', 'shl', 8, 'yhshj', 24, 'nhshj', 26, 'hw', :'hall', 'xgdjbh', :'dear', 'recnum', 1))) as dearer \gset
+select red_reverse(buy(8));
+select red_reverse(:'dearer');
+select red_reverse(:'dear');
+select expect('still as it was entered', last_prices(), (select trim_scale(g.hshjj) || ' none' from spkfk g where g.spid = 'SPH00000096'));
 select expect('bought from nobody yet', (select count(*) from last_purchase('SPH00000096')), 0::bigint);
 select expect('the number says no date yet', SPBill_Verify_GSP_ShangPin('120', '', spid => 'SPH00000096', pihao => 'A', sxrq => '2041-01'), 'OK');
 

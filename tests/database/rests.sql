@@ -51,5 +51,11 @@ select refused(format('select restore_document(%L)', (:'papers'::text[])[2]), '3
 select delete_document(:'other'), restore_document((:'papers'::text[])[2]);
 select expect('planned and ordered', array[opened((:'papers'::text[])[1]), opened((:'papers'::text[])[2])], array[0.00, 10.00]);
 select after('withdrawn and restored');
+
+-- What only a withdrawn paper has named can be taken back, and then that one doesn't come back.
+create temp table given_up as select papers(pihao, types) as papers from (values ('COMES', '{120, 121}'::text[]), ('HERE', '{220, 221}')) t(pihao, types);
+select withdraw_document(papers[2]), red_reverse(papers[1]) from given_up;
+select refused(format('select restore_document(%L)', papers[2]), '3', '不能恢复') from given_up;
+select after('taken back beside a withdrawn paper');
 \o
 select * from faults;

@@ -19,14 +19,17 @@ begin
         cross join lateral agreed_prices(y.djbh, y.dj_sn) p order by p.quantity desc limit 1;
         if rule.partner = 'supplier' then
             update spkfjc f set zhjj = coalesce(last.hshj, g.hshjj, 0)
-            from spkfk g where g.spid = f.spid and f.spid = wrong.spid and round(f.zhjj, 4) = wrong.price;
+            from spkfk g
+            where g.spid = f.spid and f.spid = wrong.spid and (last.hshj is null or round(f.zhjj, 4) = wrong.price);
         elsif rule.promotes then
             update tejia_cx t set (lasthshsj, lastshj) = (coalesce(last.hshj, 0), coalesce(last.dj, 0))
-            where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid) and round(t.lasthshsj, 4) = wrong.price;
+            where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid)
+              and (last.hshj is null or round(t.lasthshsj, 4) = wrong.price);
             delete from tejia_cx t where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid) and t.lasthshsj = 0;
         else
             update tejia t set (lasthshsj, lastshj) = (coalesce(last.hshj, 0), coalesce(last.dj, 0))
-            where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid) and round(t.lasthshsj, 4) = wrong.price;
+            where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid)
+              and (last.hshj is null or round(t.lasthshsj, 4) = wrong.price);
             delete from tejia t where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid) and t.lasthshsj = 0;
         end if;
     end loop;
