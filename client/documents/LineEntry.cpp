@@ -282,8 +282,7 @@ QString LineEntry::tidyDate(const QString &hook, const QString &typed) const
         const Expiry expiry = expiryOf(ends.first, today, 0, 179);
         if (expiry == Expiry::Over)
             throw Refused(u"填写日期已经失效,请注意!"_s);
-        m_goods.warn(
-            u"sxrq"_s, ends.text, expiry == Expiry::Soon ? u"填写有效期至已经小于180天,请注意!"_s : QString());
+        m_goods.warn(u"sxrq"_s, ends.text, expiry == Expiry::Soon ? u"填写有效期至已经小于180天,请注意!"_s : QString());
     }
     return ends.text;
 }
