@@ -197,7 +197,7 @@ select regexp_replace(replace(regexp_replace(zdysqls, ':(zydengji|start_rq)', ''
 select expect('recorded',
               (select string_agg(concat_ws(' ', trim_scale(hgshl), trim_scale(yshbhgshl), gsp_check, ChuLiCuoShi), ', ')
                from (:record) r where djbh = :'inspected'), '0 3 不合格 拒收, 0 1 不合格 拒收, 3 2 部分不合格 拒收');
-select expect('nobody has inspected the herb', (select string_agg(concat(spid, gsp_check, ChuLiCuoShi, hgshl), ' ')
+select expect('nobody has inspected the herb', (select string_agg(concat(spid, gsp_check, ChuLiCuoShi, hgshl, yshbhgshl), ' ')
                                                 from (:record) r where djbh = :'purchase'), :'herb' || '未检直接入库');
 select expect('all taken', (select quantity from open_lines(:'arrived')), 0.00);
 select refused(format('update mchk set beactive = ''清'', yshye = 0 where dwbh = %L', :'supplier'), '6', :'inspected');
