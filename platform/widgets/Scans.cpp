@@ -190,7 +190,7 @@ void deliver()
     QWidget *const front = QApplication::activeModalWidget();
     if (auto *const box = qobject_cast<QDialog *>(front); boxes.contains(box)) {
         for (Kept &each : waiting)
-            if (!each.box && (each.isForTaker || !wants(box, each.code)))
+            if (!each.box && (!wants(box, each.code) || each.isForTaker))
                 each = { box, standsOverTaker(box), each.code };
     }
     const Taker *const found = takerNow();
@@ -639,6 +639,18 @@ void takeKnownScans(
 void acceptScans(QWidget *field, std::function<bool(const QString &)> wants)
 {
     field->setProperty(accepting, QVariant::fromValue(std::move(wants)));
+}
+
+QStringList dropScans(const std::function<bool(const QString &)> &isOver)
+{
+    QStringList late, dropped;
+    for (const auto &each : std::as_const(waiting)) // asking may open a message
+        late += each.code;
+    for (const QString &code : std::as_const(late))
+        if (isOver(code))
+            dropped += code;
+    waiting.removeIf([&](const auto &each) { return dropped.contains(each.code); });
+    return dropped;
 }
 
 namespace {

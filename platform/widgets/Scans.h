@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <functional>
 
 class QDialog;
@@ -32,6 +32,9 @@ void takeKnownScans(
 // A field of such a window, or of a dialog that may stand over it, that is to get codes itself while it has the focus:
 // all, or those that it `wants`. Or a part of the window, with all its fields. Finders and filters do by themselves.
 void acceptScans(QWidget *field, std::function<bool(const QString &code)> wants = {});
+
+// What still waits for a window below a dialog, though what it was scanned for is over: it reaches nobody. Answers it.
+QStringList dropScans(const std::function<bool(const QString &code)> &isOver);
 
 // The character between the parts of a long code, which no line takes by itself. These do.
 constexpr QChar separatorOfParts = u'\x1d';

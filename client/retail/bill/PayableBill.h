@@ -22,5 +22,6 @@ struct PayableBill
     Rows ways; // the account books of the tenders
     QList<Rows> answers; // to what was asked besides
     QString function = {}; // of the menu, whose rights count when something is taken off
+    bool takesCard = false; // its screen does, when the customer shows one only now
     QString refundedSale = {}; // djbh: where the money came from goes back
 };

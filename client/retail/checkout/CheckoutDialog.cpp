@@ -1,6 +1,7 @@
 #include "client/retail/checkout/CheckoutDialog.h"
 
 #include "client/retail/bill/Refusals.h"
+#include "client/retail/checkout/ShownCard.h"
 #include "client/shell/LowestRate.h"
 #include "client/shell/Session.h"
 #include "client/shell/Supervisor.h"
@@ -79,7 +80,8 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &b
     acceptScans(this, [this](const QString &typed) {
         if (typed.contains(u'.') || typed.size() > longestBarcode) // a sum, or a payment code
             return true;
-        m_remark->setText(u"扫描的条码收款后处理"_s);
+        if (!isShownCard(this, m_session, m_bill, typed))
+            m_remark->setText(u"扫描的条码收款后处理"_s);
         return false;
     });
     showAmounts();

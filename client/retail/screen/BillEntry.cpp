@@ -502,11 +502,17 @@ void BillScreen::takeHead(Field &field)
         focusGoods();
 }
 
+bool BillScreen::takesCards() const
+{
+    const Field *const card = m_headFields->field(u"cardcode");
+    return card && !card->widget()->isHidden();
+}
+
 bool BillScreen::takeCard(const QString &code)
 {
-    Field *const card = m_headFields->field(u"cardcode");
-    if (!card || card->widget()->isHidden()) // a doctor chooses her patient
+    if (!takesCards())
         return false;
+    Field *const card = m_headFields->field(u"cardcode");
     card->restate(code);
     card->setModified(true);
     takeHead(*card);

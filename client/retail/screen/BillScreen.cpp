@@ -2,6 +2,7 @@
 
 #include "client/promotions/kinds/DailyRules.h"
 #include "client/retail/bill/Refusals.h"
+#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/screen/BuyerIdentity.h"
 #include "client/retail/screen/CashierLock.h"
 #include "client/retail/screen/LookupDialogs.h"
@@ -181,6 +182,8 @@ void BillScreen::finish()
         return;
     }
     showResults(*results);
+    for (const QString &card : dropLateCards(m_session))
+        warnSoon(u"会员卡 %1 扫描时，上一单已经在收款，没有用上，也不会记到下一单。"_s.arg(card));
 
     m_lostAnswers = isDone;
     const auto goOn = [this] {

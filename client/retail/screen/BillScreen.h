@@ -56,6 +56,7 @@ public:
     void finish(); // F12
     QList<Rows> begin(const QList<Query> &questions = {}); // the next bill; asks the old one before it goes
     void leavePayment(); // goods have been taken off the bill
+    bool takesCards() const; // a doctor chooses her patient
     bool takeCard(const QString &code); // that was scanned where goods belong
     void takeCard(); // the head has another one: prices may change
     enum class Next { NoCard, Card }; // then that one's prices are told, not those without any

@@ -2,9 +2,11 @@
 
 #include "client/retail/bill/HandOver.h"
 #include "client/retail/bill/PayableBill.h"
+#include "client/retail/checkout/ShownCard.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -43,6 +45,7 @@ TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
         handOver(session, bill, m_amounts);
     });
     addCancel(u"取  消"_s);
+    acceptScans(this, [&, this](const QString &code) { return isShownCard(this, session, bill, code) && false; });
     resize(420, 270);
     confirm->setFocus();
 }

@@ -15,6 +15,7 @@ std::optional<QStringList> handOverSlip(BillScreen &station, const std::function
     PayableBill bill(station.session().database(), serial, { unprescribed(serial) });
     if (station.settings().keepsToCase) // as the cashier will
         checkPrescribed(bill.answers.first());
+    bill.takesCard = station.takesCards();
     TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), bill, prepare);
     if (dialog.exec() != QDialog::Accepted)
         return {};

@@ -16,6 +16,7 @@ std::optional<QStringList> collect(BillScreen &till)
     PayableBill bill(till.session().database(), till.head().serial(), { unprescribed(till.head().serial()) });
     checkBeforePayment(&till, till.session(), till.settings(), bill);
     bill.function = till.function();
+    bill.takesCard = till.takesCards();
     TLs_Pos_ShouKuan checkout(&till, till.session(), bill, till.display());
     if (checkout.exec() != QDialog::Accepted)
         return {};

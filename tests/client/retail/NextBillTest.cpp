@@ -49,6 +49,68 @@ class NextBillTest : public QObject, OpenTill
     }
 
 private slots:
+    // Whoever shows a card while she pays gets it onto her own bill, or onto none.
+    void cardAtTheEnd_data()
+    {
+        QTest::addColumn<QString>("screen");
+        QTest::addColumn<QString>("ending");
+        QTest::addColumn<QString>("sold");
+        QTest::newRow("till") << u"till"_s << u"收款结帐"_s << u"retmast"_s;
+        QTest::newRow("slips") << u"slips"_s << u"划价结账"_s << u"tmp_pos_mast_hj"_s;
+        QTest::newRow("clinic") << u"clinic"_s << u"划价结账"_s << u"tmp_pos_mast_hj"_s;
+    }
+    void cardAtTheEnd()
+    {
+        QFETCH(QString, screen);
+        QFETCH(QString, ending);
+        QFETCH(QString, sold);
+        const bool isTill = screen == u"till", isClinic = screen == u"clinic";
+        const QString card = u"6WWW00002"_s, pays = isTill ? u"1, Return, Return, Return"_s : u"Return"_s;
+        const std::unique_ptr<QWidget> window = made(screen);
+        turnTo(*window);
+        window->setFocus();
+        const auto finish = [&](const std::function<void()> &steps) {
+            const Answer ends(ending, steps);
+            Answer prints(u"零售打印提示"_s, u"Esc"_s);
+            prints.mustBeAsked = false;
+            press(u"F12"_s);
+            QTest::qWait(100);
+        };
+        const auto show = [&] {
+            scan(card);
+            QTest::qWait(50);
+        };
+        press(u"Tab"_s);
+        scan(u"01020001"_s);
+        if (!isClinic) {
+            {
+                const Answer back(u"要返回单据，用这张卡重新计价吗"_s), anew(u"请问是否刷新"_s), done(u"请核对价格"_s);
+                finish(show);
+            }
+            finish([&] {
+                const Answer known(u"已经在本单上"_s);
+                show();
+                press(pays);
+            });
+            QCOMPARE(value(u"select max(CardCode) from "_s + sold), card);
+            session.database().run(u"delete from tmp_pos_mast_hj"_s);
+            scan(u"01020001"_s);
+        }
+        const int before = done();
+        finish([&] {
+            const Answer no(isClinic ? u"这里不能再换会员卡"_s : u"要返回单据"_s, isClinic ? u"Return"_s : u"N"_s);
+            show();
+            press(pays);
+        });
+        QCOMPARE(done(), before + 1);
+        QCOMPARE(value(u"select count(*) from tmp_pos_mast where CardCode <> ''"_s), u"0"_s); // of the next customer
+        session.database().run(u"delete from tmp_pos_mast_hj"_s);
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        Answer leaves(u"系统退出提示"_s, u"Alt+L"_s);
+        leaves.mustBeAsked = !isClinic;
+        QVERIFY(window->close());
+    }
+
     void cleanup() { takeCash(u"是"_s); }
 
     void cannotBegin_data()
