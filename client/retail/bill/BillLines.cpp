@@ -121,6 +121,7 @@ void BillLines::remove()
     if (isNew || m_rows.isEmpty())
         return;
     OnCounter goods = this->goods();
+    const bool hadHerbs = hasHerbs();
     const QString article = m_rows.text(u"spid");
     m_declined.remove(article);
     const qsizetype item = goods.rows.indexOf(m_rows.currentRow());
@@ -137,6 +138,10 @@ void BillLines::remove()
     m_head.freePrescription();
     if (m_head.buyer().doctorRate != doctorRate) // he has gone with his prescription
         priceAnew();
+    if (hadHerbs && m_head.copies() > 1 && !hasHerbs()) { // the doses were theirs
+        m_head.row().set(u"copys", 1);
+        m_head.store();
+    }
 }
 
 void BillLines::removeAll()
@@ -226,14 +231,23 @@ double BillLines::inBill(int row) const
     return pieces;
 }
 
-// A prescription for several doses is entered for all of them at once.
+bool BillLines::hasHerbs() const
+{
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (isHerb(row))
+            return true;
+    return false;
+}
+
+// A prescription for several doses is entered for all of them at once. What is bought beside its herbs is no part of it.
 void BillLines::checkCopies()
 {
     const double copies = m_head.copies(), quantity = m_rows.number(u"shl");
-    if (copies <= 1)
+    const bool isWeighed = isHerb(m_rows.currentRow());
+    if (copies <= 1 || (!isWeighed && hasHerbs()))
         return;
     m_counter.hint(u"购买份数:%1份"_s.arg(formatted(copies)));
-    const int decimals = m_rows.text(u"gsp_yshshx") == u"中药" ? 2 : 0; // herbs are weighed, see doses_fit
+    const int decimals = isWeighed ? 2 : 0; // as in doses_fit
     const auto isWhole
         = [&](double pieces) { return rounded(rounded(pieces / copies, decimals) * copies) == rounded(pieces); };
     if (!isWhole(quantity) && !isWhole(inBill(m_rows.currentRow()))) // an offer or a batch may have split them

@@ -82,6 +82,8 @@ private:
     void beginIfEmpty();
     void storeLine();
     void checkCopies();
+    bool isHerb(int row) const;
+    bool hasHerbs() const;
     [[noreturn]] void refuse(const QString &field, const QString &text) const;
     [[noreturn]] void refuseQuantity(const QString &text) const;
     void checkQuantity(int row);

@@ -37,9 +37,11 @@ bool BillLines::isOnPrescription(const QString &article)
     return m_onPrescription.value(article);
 }
 
+bool BillLines::isHerb(int row) const { return m_rows.textAt(row, u"gsp_yshshx") == u"中药"; }
+
 bool BillLines::isSoldInParts(int row)
 {
-    return m_rows.textAt(row, u"gsp_yshshx") == u"中药"
+    return isHerb(row)
         || m_session.database()
                .run(u"select sold_in_parts(:spid)"_s, { { u"spid"_s, m_rows.textAt(row, u"spid") } })
                .first()

@@ -215,6 +215,25 @@ private slots:
         QTest::qWait(20);
     }
 
+    // Seven doses of herbs, and a box of something else before and after them.
+    void boxBesideDoses()
+    {
+        scan(u"01020001"_s);
+        scan(u"03010001"_s);
+        take(u"7"_s);
+        scan(u"01020003"_s);
+        const auto pieces = [this] {
+            return value(u"select string_agg(trim_scale(shl) || '', ' ' order by spbh) from tmp_pos_mxls where spid <> ''"_s);
+        };
+        QCOMPARE(pieces(), u"1 1 7"_s);
+        till->lines().dropUnfinished();
+        till->lines().rows().locate({ { u"spbh"_s, u"03010001"_s } });
+        till->lines().remove();
+        QCOMPARE(till->head().copies(), 1.0);
+        scan(u"01020003"_s);
+        QCOMPARE(pieces(), u"1 1 1"_s);
+    }
+
     // Three doses of two articles, then of one: back to a single dose.
     void dosesAfterADeletion()
     {

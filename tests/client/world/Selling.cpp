@@ -161,11 +161,17 @@ bool takeDoses(Shop &shop, Dice &dice)
         return false;
     till.head.store();
     till.lines.setCopies(now);
-    for (Things *const goods : { &till.basket, &till.bundled })
-        for (qint64 &pieces : *goods)
+    const auto isHerb = [](const QString &article) { return article.startsWith(u"03"); };
+    const bool hasHerbs = std::ranges::any_of(till.basket.keys(), isHerb);
+    const auto take = [&](const QString &article, qint64 &pieces) {
+        if (!hasHerbs || isHerb(article))
             pieces = pieces * now / before;
+    };
+    for (Things *const goods : { &till.basket, &till.bundled })
+        for (auto each = goods->begin(); each != goods->end(); ++each)
+            take(each.key(), each.value());
     for (Agreed &each : till.agreed)
-        each.pieces = each.pieces * now / before;
+        take(each.article, each.pieces);
     return true;
 }
 
