@@ -77,6 +77,28 @@ select expect(typed, array_to_string(names_meant('%' || typed || '%', list), ' '
 from (values ('货位', '常温库', '常温库'), ('货位', 'hw002', '常温库'), ('货位', 'CWK', '常温库'), ('货位', '温', '%温%'),
              ('职员', 'zrn', '周瑞宁'), ('职员', '周', '%周%')) v(list, typed, meant);
 
+-- What a doctor of the clinic has prescribed stands under her name, and what comes back is taken off again.
+insert into Base_Info_YiShi (YshID, YshCode, YshName) values ('D1', 'D1', '温医师');
+insert into Clinic_PatientcaseHistory_Master (chfdjbh, CardCode, ShenHeRen, LinChuangZhenDuan, fdbs)
+select 'CHF9', '6WWW00001', '温医师', '咽炎', fdbs from Chain_Info_FenDian where IsNo_BenDian = '是';
+select open_bill() as prescribed \gset
+select scan(:'prescribed', '01010001', 3);
+update tmp_pos_mast set chfdjbh = 'CHF9' where lshh = :'prescribed';
+select pay(:'prescribed');
+select pay(give_back(xiaoph, 1, 2)) from retmast where lshh = :'prescribed';
+create function on_prescription() returns text
+language plpgsql as $$
+declare
+    record text;
+begin
+    execute format(
+        'select string_agg(concat_ws('' '', yshname, yljgname <> '''', zhyysh, lchzhd, trim_scale(shl)), '', '' order by lshh) from (%s) q',
+        (select regexp_replace(regexp_replace(q.zdysqls, ':(start_rq|end_rq)', quote_literal(current_date), 'g'), ':[a-z]\w*', '''%%''', 'g')
+         from queryset q where q.datasetchn = '处方销售')) into record;
+    return record;
+end $$;
+select expect('on prescription', on_prescription(), '温医师 t 咽炎 3, 温医师 t 咽炎 -2');
+
 select after('a month in queries');
 \o
 select * from faults;

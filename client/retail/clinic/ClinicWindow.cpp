@@ -3,7 +3,9 @@
 #include "client/basedata/MemberCards.h"
 #include "client/basedata/RecordDialog.h"
 #include "client/cards/MemberCard.h"
+#include "client/definitions/LookUp.h"
 #include "client/retail/screen/BillCommands.h"
+#include "client/retail/screen/LookupDialogs.h"
 #include "client/retail/slips/SlipStation.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/GridLayouts.h"
@@ -11,6 +13,7 @@
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/CommandCheck.h"
+#include "platform/widgets/Dialog.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -94,6 +97,7 @@ const QList<FieldSpec> patientFields{
 
 TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
     : m_session(session)
+    , m_doctor(session.user().name)
     , m_history(session.database())
     , m_patient(new FieldForm(patientFields, FieldForm::Head))
     , m_case(new FieldForm(caseFields, FieldForm::Head))
@@ -402,7 +406,7 @@ bool TFrmClinicDiagnose::beginCase()
         field->setText({});
     m_day = m_session.today();
     m_case->fields().setValues(
-        { { u"FaBingShiJian"_s, m_day }, { u"LiaoXiao"_s, u"治愈"_s }, { u"ShenHeRen"_s, m_session.user().name } });
+        { { u"FaBingShiJian"_s, m_day }, { u"LiaoXiao"_s, u"治愈"_s }, { u"ShenHeRen"_s, m_doctor } });
     return true;
 }
 
@@ -454,11 +458,7 @@ std::function<void()> TFrmClinicDiagnose::missingCase()
     Dataset &head = m_prescription->head().row();
     if (head.text(u"CardCode") == m_card.value(u"CardCode").toString()) {
         m_case->fields().collect();
-        if (m_case->fields().text(u"ShenHeRen").isEmpty()) {
-            m_pages->setCurrentIndex(1);
-            m_case->fields().focus(*m_case->fields().field(u"ShenHeRen"));
-            throw Refused(u"处方药必须由医生开方，请填写病例的审核人"_s);
-        }
+        m_case->fields().setValues(prescriber(m_case->fields().values()));
         writeHead();
         m_prescription->store();
         return [this] { storeCase(); };
@@ -467,18 +467,50 @@ std::function<void()> TFrmClinicDiagnose::missingCase()
         head.set(u"chfdjbh", nextNumber(m_session, u"CHF"_s));
         m_prescription->store();
     }
+    const Rows kept
+        = m_session.database().run(u"select * from Clinic_PatientcaseHistory_Master where chfdjbh = :number"_s,
+            { { u"number"_s, head.text(u"chfdjbh") } });
     Values written = m_session.context();
+    written.set(prescriber(kept.isEmpty() ? Values{ { u"ShenHeRen"_s, m_doctor } } : kept.first().values()));
     written.set({ { u"number"_s, head.text(u"chfdjbh") }, { u"card"_s, head.text(u"CardCode") },
-        { u"id"_s, m_prescription->head().buyer().cardId }, { u"doctor"_s, m_session.user().name },
+        { u"id"_s, m_prescription->head().buyer().cardId }, { u"user"_s, m_session.user().name },
         { u"day"_s, m_session.today() } });
     return [this, written] { // her goods have waited, and somebody else stands at the left
         m_session.database().run(uR"(
-            insert into Clinic_PatientcaseHistory_Master (chfdjbh, CardCode, CardID, ShenHeRen, FaBingShiJian, username, fdbs)
-            values (:number, :card, :id, :doctor, :day, :doctor, :fdbs)
-            on conflict (chfdjbh) do update set (CardCode, CardID, ShenHeRen)
-                = (excluded.CardCode, excluded.CardID, excluded.ShenHeRen))"_s,
+            insert into Clinic_PatientcaseHistory_Master (
+                chfdjbh, CardCode, CardID, ShenHeRen, LinChuangZhenDuan, FaBingShiJian, username, fdbs)
+            values (:number, :card, :id, :ShenHeRen, :LinChuangZhenDuan, :day, :user, :fdbs)
+            on conflict (chfdjbh) do update set (CardCode, CardID, ShenHeRen, LinChuangZhenDuan)
+                = (excluded.CardCode, excluded.CardID, excluded.ShenHeRen, excluded.LinChuangZhenDuan))"_s,
             written);
     };
+}
+
+// Who prescribes, and for what. Asks for what the case doesn't say.
+Values TFrmClinicDiagnose::prescriber(const Values &written)
+{
+    const auto [scheme, doctors] = lookUp(m_session, { .hook = u"YSH"_s, .typed = u"%"_s });
+    if (doctors.isEmpty())
+        throw Refused(u"处方药必须由医师开方。请先在“开方医师管理”里登记本店的医师"_s);
+    QStringList names;
+    for (const Rows::Row doctor : doctors)
+        names += doctor.text(u"yshname");
+    m_doctor = written.value(u"ShenHeRen").toString();
+    if (!names.contains(m_doctor)) {
+        const std::optional<Values> chosen = chooseForHead(this, m_session, scheme, doctors);
+        if (!chosen)
+            throw Refused();
+        m_doctor = chosen->value(u"yshname").toString();
+    }
+    QString diagnosis = written.value(u"LinChuangZhenDuan").toString().trimmed();
+    if (diagnosis.isEmpty())
+        diagnosis = askText(this, u"临床诊断"_s, u"处方药要有临床诊断："_s, {}, [](const QString &typed) {
+            if (typed.trimmed().isEmpty())
+                throw Refused(u"请填写临床诊断"_s);
+        }).value_or(QString());
+    if (diagnosis.isEmpty())
+        throw Refused();
+    return { { u"ShenHeRen"_s, m_doctor }, { u"LinChuangZhenDuan"_s, diagnosis } };
 }
 
 void TFrmClinicDiagnose::requirePatient(const QString &goods)

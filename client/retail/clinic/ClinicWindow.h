@@ -47,11 +47,13 @@ private:
     void saveCase();
     Rows storeCase();
     std::function<void()> missingCase();
+    Values prescriber(const Values &written);
     void requirePatient(const QString &goods);
     void printCase(bool designs);
     bool mayLoseCase();
 
     Session &m_session;
+    QString m_doctor; // who has prescribed last
     Dataset m_history;
     BillScreen *m_prescription;
     QWidget *m_side; // with the patient

@@ -416,10 +416,36 @@ static void requirePrescription(QWidget *at, Session &session, PayableBill &bill
     bill.head.reopen();
 }
 
+// A written prescription names who has checked it. What a doctor of the clinic prescribes is checked before it leaves.
+static void requirePharmacist(QWidget *at, Session &session, PayableBill &bill)
+{
+    Database &database = session.database();
+    if (bill.head.text(u"chfdjbh").isEmpty() || !bill.head.text(u"zhyysh").isEmpty()
+        || database
+               .run(uR"(
+                   select from tmp_pos_mxls l join spkfk g using (spid)
+                   where l.lshh = :lshh and l.shl > 0 and g.isno_pchfxs = '是'
+                     and not exists (select from GSP_ChuFang_hz p where p.djbh = :chfdjbh) limit 1)"_s,
+                   bill.head.values())
+               .isEmpty())
+        return;
+    const auto [scheme, pharmacists] = lookUp(session, { .hook = u"YS"_s, .typed = u"%"_s });
+    if (pharmacists.isEmpty())
+        throw Refused(u"处方药要由执业药师审方。请先在“员工信息管理”里填写药师的执业药师证号"_s);
+    const std::optional<Values> chosen = chooseForHead(at, session, scheme, pharmacists);
+    if (!chosen)
+        throw Refused();
+    database.run(u"update tmp_pos_mast set zhyysh = :name where lshh = :lshh"_s,
+        { { u"name"_s, chosen->value(u"zhyysh") }, { u"lshh"_s, bill.serial() } });
+    bill.head.reopen();
+}
+
 void checkBeforePayment(QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill)
 {
-    if (settings.blocksPrescription) // the doctor may have corrected it since
+    if (settings.blocksPrescription) { // the doctor may have corrected it since
         requirePrescription(at, session, bill, bill.answers.first());
+        requirePharmacist(at, session, bill);
+    }
     const auto said = [&bill] {
         QStringList said;
         for (const QString &column : { u"idcard"_s, u"idcardName"_s, u"lxrdh"_s, u"msfx_TraceCode"_s })

@@ -15,7 +15,20 @@ class ClinicTest : public QObject, OpenTill
 
     std::unique_ptr<TFrmClinicDiagnose> clinic;
 
+    // Asked for once, with the first drug that needs it.
+    Answer diagnosis{ u"临床诊断"_s, [] {
+                         type(u"咽炎"_s);
+                         press(u"Return"_s);
+                     } };
+
 private slots:
+    void initTestCase()
+    {
+        diagnosis.isForAll = true;
+        session.database().run(u"insert into Base_Info_YiShi (YshID, YshCode, YshName) values ('D1', 'D1', :name)"_s,
+            { { u"name"_s, session.user().name } });
+    }
+
     void prescribed()
     {
         clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
@@ -120,7 +133,8 @@ private slots:
         type(value(u"select right(xiaoph, 4) from tmp_pos_mast_hj"_s));
         press(u"Return"_s);
         {
-            const Answer prints(u"零售打印提示"_s, u"Esc"_s), checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s);
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s),
+                checks(u"审方药师"_s);
             press(u"Return"_s);
         }
         QCOMPARE(value(u"select CardCode || chfdjbh from retmast"_s), u"6WWW00001"_s + number);
@@ -309,14 +323,11 @@ private slots:
             type(u"6WWW00001"_s); // where it is asked for
             press(u"Return"_s);
         }
-        clinic->findChild<QWidget *>(u"ShenHeRen"_s)->setProperty("text", QString());
+        clinic->findChild<QWidget *>(u"ShenHeRen"_s)->setProperty("text", u"系统管理员"_s);
         {
-            const Answer who(u"请填写病例的审核人"_s);
-            press(u"F12"_s);
+            const Answer who(u"开方医师"_s);
+            handOver();
         }
-        type(u"李医师"_s);
-        clinic->findChild<QTabWidget *>()->setCurrentIndex(0);
-        handOver();
         QCOMPARE(value(cases), u", 6WWW00001 6WWW00001 t"_s);
 
         find(u"6WWW00002"_s);
