@@ -95,7 +95,7 @@ bool mayReplace(QWidget *at, Session &session, const Dataset &row, const Values 
             known.isEmpty() ? each.name : known.first().text(u"chnname"), row.text(each.name), each.value.toString());
     }
     const std::optional<bool> answer = askOrLeave(at,
-        u"云资料与已填写的内容不同：\n%1\n要换成云资料吗？点<否>保留已填写的，只补空白项。"_s.arg(told.join(u'\n')));
+        u"云资料与已填写的内容不同：\n%1\n要换成云资料吗？点“否”保留已填写的，只补空白项。"_s.arg(told.join(u'\n')));
     if (!answer)
         throw Refused();
     return *answer;

@@ -221,7 +221,7 @@ select scan(:'bill', '01050001', 3);
 select pay(:'bill', '{"欠款": 50}', '6WWW00001');
 select xiaoph from retmast where lshh = :'bill' \gset
 select give_back(:'xiaoph', 1, 1) as refund \gset
-select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“欠款”50.00 元，其他方式最多退 5.80 元');
+select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“欠款”12.80 元，其他方式最多退 5.80 元');
 select refused(format('select pay(%L, %L, rebate => 5)', :'refund', '{"欠款": -18.6}'), '1', '退货商品共 18.60 元，不能退 23.60 元');
 select pay(:'refund', '{"欠款": -18.6}');
 select expect('debt after the refund', (select qianzhje from qianzhz where lshh = :'bill'), 31.40);

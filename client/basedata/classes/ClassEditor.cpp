@@ -55,6 +55,7 @@ TFrmInfo_Flfa::TFrmInfo_Flfa(Session &session, const QString &scheme)
     setFocusProxy(m_tree);
     showHead();
     showClasses();
+    m_saved = shown();
 }
 
 // --- its parts ---
@@ -235,7 +236,21 @@ void TFrmInfo_Flfa::move(bool up)
     showClasses(id);
 }
 
+QStringList TFrmInfo_Flfa::shown() const
+{
+    QStringList shown{ m_head->text(u"FlfaName"), m_head->text(u"FlfaRule") };
+    for (const QString &id : m_tree->ids())
+        shown += m_tree->item(id)->text(0);
+    return shown;
+}
+
 void TFrmInfo_Flfa::save()
+{
+    store();
+    tell(this, u"保存分类成功!"_s, Sign::Info);
+}
+
+void TFrmInfo_Flfa::store()
 {
     m_head->collect();
     readClasses(m_tree->currentId());
@@ -243,16 +258,17 @@ void TFrmInfo_Flfa::save()
     setHeadOpen(false);
     showHead();
     showClasses(m_tree->currentId());
-    tell(this, u"保存分类成功!"_s, Sign::Info);
+    m_saved = shown();
 }
 
 void TFrmInfo_Flfa::leave()
 {
-    const auto store = [this] {
+    const auto saveAll = [this] {
         checkCommand(this);
-        save();
+        m_head->collect();
+        shown() == m_saved ? store() : save(); // who has only looked is told nothing
     };
-    if (!mayClose(this, store))
+    if (!mayClose(this, saveAll))
         return;
     showHead(); // what couldn't be saved is given up
     close();

@@ -32,7 +32,9 @@ private:
     void remove();
     void clear();
     void move(bool up);
+    QStringList shown() const;
     void save();
+    void store();
     void leave();
     void changeHead();
     void setHeadOpen(bool open);
@@ -42,5 +44,6 @@ private:
     FieldGroup *m_head;
     QPushButton *m_change;
     QLabel *m_levels;
+    QStringList m_saved; // what was shown then
     bool m_isHeadOpen = false;
 };

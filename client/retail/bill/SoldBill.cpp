@@ -78,6 +78,9 @@ QStringList SoldBill::marks() const
         marks += u"原小票号："_s + sale;
     if (const QString slip = head.first().values().value(u"slip").toString(); !slip.isEmpty()) // the customer has it
         marks += u"划价单号："_s + slip;
+    for (const Rows::Row tender : tenders)
+        if (const QString left = tender.text(u"left_on_card"); !left.isEmpty())
+            marks += u"卡内余额：%1 元"_s.arg(asMoney(left.toDouble()));
     if (!copied.isEmpty())
         marks += { u"【重复打印】"_s, copied };
     return marks;
@@ -150,12 +153,15 @@ QList<Query> receiptOf(BillPlace place, const QString &serial)
               tables.lines),
             bill },
         { uR"(
-            select coalesce(o.PayChannel, z.jsfsmch || coalesce(' ' || q.qianzhrxm, '')) as jsfsmch, t.*, z.jsfsbh, z.PrintCopies
+            select coalesce(o.PayChannel, z.jsfsmch || coalesce(' ' || q.qianzhrxm, '')) as jsfsmch, t.*, z.jsfsbh, z.PrintCopies,
+                case when z.kind = 'card' then (
+                    select c.ye from %2 m join DAT_CardRecords r on r.djbh = m.djbh and r.lx = '消费'
+                    join Base_Info_Card c on c.CardID = r.CardID where m.lshh = t.lshh limit 1) end as left_on_card
             from %1 t join zhbuzl z on z.jsfsid = t.jsfsid
             left join DAT_MobilePayOrder o on z.IsNo_MobilePay = '是' and o.lshh = t.lshh and o.state = '入账'
                 and o.PayChannel like '模拟%' -- no money has moved
             left join qianzhz q on z.kind = 'credit' and q.lshh = t.lshh
-            where t.lshh = :lshh and t.sshje <> 0 order by t.jsfsid)"_s.arg(tables.tenders),
+            where t.lshh = :lshh and t.sshje <> 0 order by t.jsfsid)"_s.arg(tables.tenders, tables.head),
             bill },
         { uR"(
             select c.FlCode, c.FlName, s.shl, s.ysje, s.sshje
@@ -258,7 +264,7 @@ void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inB
 
 void printReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch)
 {
-    composeReceipt(settings, bill, inBatch, settings.printerPort);
+    atDevice(settings, [&] { composeReceipt(settings, bill, inBatch, settings.printerPort); });
 }
 
 Report receiptReport(Session &session, const TillSettings &settings, const SoldBill &bill, bool inBatch)

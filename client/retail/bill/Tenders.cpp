@@ -144,7 +144,7 @@ void Tenders::settle()
     if (const double collected = sumOf(u"sshje"); collected != wanted)
         refuse(u"实收金额%1和收款方式汇总金额%2不一致,请重新核对钱物"_s.arg(asMoney(wanted), asMoney(collected)));
     if (m_paid > 0 && change() < 0)
-        refuse(u"找零不能为负请重新输入,请重新核对钱物"_s);
+        refuse(u"还差 %1 元，请重新输入收款金额。\n其余用别的方式付款，请按 F6 选择"_s.arg(asMoney(-change())));
     if (change() >= mostChange)
         refuse(u"收款金额 %1 元填写有误,请重新填写"_s.arg(asMoney(tendered())));
     if (m_paid < 0 && change() > 0)

@@ -266,6 +266,14 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
 
 } // namespace
 
+void atDevice(const TillSettings &settings, const std::function<void()> &work)
+try {
+    work();
+} catch (Refused &refused) { // a slip station has a file of its own
+    refused.text.replace(u"POSdevice.INI"_s, fileOf(settings));
+    throw;
+}
+
 QString takenMeanwhile(Session &session, const TillSettings &settings)
 {
     const int notices = session.database().notices(reconnected);

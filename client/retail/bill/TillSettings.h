@@ -56,4 +56,6 @@ struct TillSettings
 TillSettings readTillSettings(Session &session, const RetailProfile &profile);
 // What to tell when another computer has become this till, while the cable was out, say.
 QString takenMeanwhile(Session &session, const TillSettings &settings);
+// Printer or drawer. When it isn't found the cashier reads in which file it is set.
+void atDevice(const TillSettings &settings, const std::function<void()> &work);
 void takeSettingsOfComputer(const Session &session, const RetailProfile &profile, TillSettings &settings);

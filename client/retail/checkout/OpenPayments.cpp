@@ -125,7 +125,7 @@ void OpenPayments::finish(const Rows::Row &row)
         return giveBack(order.number);
     }
     const std::optional<bool> isFinished = askOrLeave(m_at,
-        u"小票 %1：顾客已用手机支付 %2 元，但还没有入账。\n点<是>完成收款，点<否>把钱退还顾客。"_s.arg(
+        u"小票 %1：顾客已用手机支付 %2 元，但还没有入账。\n点“是”完成收款，点“否”把钱退还顾客。"_s.arg(
             order.sale, asMoney(order.money)),
         { .yesIsDefault = true }); // goods can still come back; money that is gone can't
     if (isFinished == true)

@@ -33,7 +33,7 @@ void Receipts::handOut(const SoldBill &bill, const std::function<void(const QStr
         }
     };
     if (hasDrawer && !byTemplate)
-        attempt(u"钱箱没有打开！"_s, [this] { OpenCashDrawerPort(m_settings.cashBoxPort); });
+        attempt(u"钱箱没有打开！"_s, [this] { openDrawer(); });
 
     const bool hasDoses = bill.head.first().number(u"copys") > 1;
     PrintAnswer answer = byTemplate && hasDoses ? PrintAnswer::Batch : PrintAnswer::Receipt;
@@ -114,7 +114,7 @@ void Receipts::openDrawer()
     if (m_settings.printsByTemplate)
         OpenCashDrawerByPrinter();
     else
-        OpenCashDrawerPort(m_settings.cashBoxPort);
+        atDevice(m_settings, [this] { OpenCashDrawerPort(m_settings.cashBoxPort); });
 }
 
 void afterPayment(const std::function<void()> &work)

@@ -110,8 +110,11 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
             && head.text(u"CardCode") == m_card.value(u"CardCode").toString())
             writeHead();
         bill.store();
-        return handOverSlip(bill, missingCase());
+        const std::optional<QStringList> results = handOverSlip(bill, missingCase());
+        m_mayHaveLeft = results.has_value();
+        return results;
     };
+    kind.onFirstGoods = [this] { askWhoseGoods(); };
     for (BillCommand &command : kind.commands) // the card stands at the left
         if (command.name == u"Action_hyk" || command.name == u"act_Chang_hyk")
             command.work = [this](BillScreen &) { patient().focus(*patient().field(u"CardCode")); };
@@ -304,6 +307,7 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
     if (!m_owner && m_case->fields().text(u"FaBingShiJian") == std::exchange(m_day, m_session.today()))
         m_case->fields().setText(u"FaBingShiJian", m_day); // the window has been open overnight
     m_card = card;
+    m_mayHaveLeft = false;
     showPatient();
     readHistory();
     m_prescription->lines().dropUnfinished();
@@ -319,11 +323,31 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
     return true;
 }
 
+// She has got her slip, and her doctor may still be writing the case. What is scanned next may be somebody else's.
+void TFrmClinicDiagnose::askWhoseGoods()
+{
+    if (!std::exchange(m_mayHaveLeft, false) || m_card.isEmpty()
+        || ask(this,
+            u"%1 的处方已经交到收款台。\n现在录入的商品还是开给这位病人吗？"_s.arg(
+                m_card.value(u"CardName").toString().trimmed()),
+            { .yesIsDefault = true }))
+        return;
+    if (!beginCase())
+        throw Refused();
+    takePatient({});
+}
+
 void TFrmClinicDiagnose::showPatient()
 {
     for (const FieldSpec &field : patientFields)
         if (field.name != u"chfdjbh")
             patient().setText(field.name, m_card.value(field.name).toString().trimmed());
+    const QDate born = QDate::fromString(patient().text(u"birthday"), Qt::ISODate),
+                today = QDate::fromString(m_session.today(), Qt::ISODate);
+    if (!born.isValid() || born > today)
+        return;
+    const int years = today.year() - born.year();
+    patient().setText(u"age", QString::number(born.addYears(years) > today ? years - 1 : years));
 }
 
 // The patient before has left, and her goods aren't handed over yet.

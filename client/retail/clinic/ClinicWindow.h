@@ -33,6 +33,7 @@ private:
     bool findPatient();
     bool takePatient(const Values &card); // or nobody
     void showPatient();
+    void askWhoseGoods();
     void goOn(); // to what is done for her
     bool prescribesForAnother();
     void warnOfAnother();
@@ -65,4 +66,5 @@ private:
     QString m_billed; // the number of the case as the prescription has it
     std::optional<QString> m_owner; // whose card that number belongs to, or nobody's, since something left under it
     bool m_hasLeft = false; // something did
+    bool m_mayHaveLeft = false; // the patient, with her slip
 };

@@ -221,6 +221,8 @@ void BillScreen::enterGoods(const QString &typed, bool hasWaited)
         beginLine();
         return;
     }
+    if (m_kind.onFirstGoods && m_lines.totals().count == 0 && !attempt(m_kind.onFirstGoods))
+        return;
     hint(u"欢迎光临..."_s); // what it says is about the article before
     if (!beginLine()) { // the head lacks something, or the line before: the article comes when that is mended
         keepWaiting(typed);

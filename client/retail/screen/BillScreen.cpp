@@ -257,11 +257,10 @@ void BillScreen::confirmSlipChange()
 {
     if (m_head.oldSlip().isEmpty())
         return;
-    const QString atStation
-        = u"确定要修改零售划价单<<%1>>吗;点<确定>将删除原单商品，小票号不变,点<取消>放弃修改单据将清空当前单据明细!"_s,
-        inClinic = u"确定要修改零售划价单:%1吗;点<确定>同意修改,点<取消>放弃修改单据将清空当前单据明细!"_s;
     const bool isClinic = m_kind.profile.prescribes;
-    const std::optional<bool> isSure = askOrLeave(this, (isClinic ? inClinic : atStation).arg(m_head.oldSlip()),
+    const std::optional<bool> isSure = askOrLeave(this,
+        u"确定要修改零售划价单 %1 吗？\n点“确定”，现在的商品代替原单商品，小票号不变；点“取消”，放弃修改，清空当前单据明细！"_s.arg(
+            m_head.oldSlip()),
         { .buttons = Question::OkCancel,
             .sign = isClinic ? Sign::Info : Sign::Warning,
             .title = isClinic ? QString() : u"警告"_s });

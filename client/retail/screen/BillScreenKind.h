@@ -40,5 +40,6 @@ struct BillScreenKind
     std::function<std::optional<QStringList>(BillScreen &screen)> finish = {};
     QStringList results = {}; // captions of what stays to be seen of the bill before, the last one large
     std::function<void(BillScreen &screen)> onNext = {}; // the head is empty: for the next customer
+    std::function<void()> onFirstGoods = {}; // an empty bill is about to get some; may refuse them
     std::function<void()> close = {}; // of the window around it; by default the screen is a window of its own
 };

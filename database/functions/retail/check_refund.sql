@@ -41,8 +41,9 @@ begin
     if wrong is not null then
         perform refuse(5, format('小票 %s 没有用“%s”付过这么多，请重新选择退款方式', slip, wrong));
     end if;
-    select coalesce(sum(o.money), 0), string_agg(format('“%s”%s 元', z.jsfsmch, as_money(o.money)), '、')
-    into bound, wrong from owed_back(slip) o join zhbuzl z on z.jsfsid = o.jsfsid;
+    select coalesce(sum(o.money), 0) into bound from owed_back(slip) o;
+    select string_agg(format('“%s”%s 元', z.jsfsmch, as_money(least(o.money, back - (open - bound)))), '、')
+    into wrong from owed_back(slip) o join zhbuzl z on z.jsfsid = o.jsfsid;
     if (select -sum(j.sshje) from tmp_pos_jels j
         where j.lshh = check_refund.lshh and j.jsfsid <> all (bound_ways)) > open - bound then
         perform refuse(5, format('小票 %s 要按原方式退回%s，其他方式最多退 %s 元', slip, wrong, as_money(open - bound)));

@@ -128,7 +128,7 @@ inline void restOfTheDay(AtTheTill &at, const QStringList &articles,
         press(u"F12"_s);
     });
     step(u"take it back"_s, 9, [] {
-        const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+        const Answer sure(u"确定要修改零售划价单"_s, u"O"_s), slips(u"零售划价单提取"_s);
         press(u"F9"_s);
     });
     step(u"hand it over again"_s, 6, [] {

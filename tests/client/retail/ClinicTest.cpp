@@ -55,7 +55,10 @@ private slots:
         }
         QCOMPARE(value(u"select CardCode from tmp_pos_mast_hj"_s), u"6WWW00001"_s);
         QVERIFY(value(u"select chfdjbh from tmp_pos_mast_hj"_s).startsWith(u"CHF"));
-        scan(u"01020011"_s); // more for the same patient
+        {
+            const Answer hers(u"还是开给这位病人吗"_s);
+            scan(u"01020011"_s);
+        }
         QCOMPARE(clinic->prescription().lines().totals().paid, 12.0);
     }
 
@@ -175,6 +178,35 @@ private slots:
         clinic.reset();
     }
 
+    // She has gone with her slip, and the next one has no card.
+    void nextPatientWithoutCard()
+    {
+        shop.database().run(u"update Base_Info_Card set birthday = '%1' where CardCode = '6WWW00001'"_s.arg(
+            QDate::fromString(session.today(), Qt::ISODate).addYears(-40).addDays(1).toString(Qt::ISODate)));
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        clinic->setFocus();
+        scan(u"6WWW00001"_s);
+        QCOMPARE(clinic->findChild<QLineEdit *>(u"age"_s)->text(), u"39"_s);
+        scan(u"01020011"_s);
+        {
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+        }
+        const Dataset &head = clinic->prescription().head().row();
+        const QString number = head.text(u"chfdjbh");
+        {
+            const Answer another(u"还是开给这位病人吗"_s, u"N"_s);
+            scan(u"01020011"_s);
+        }
+        QCOMPARE(clinic->prescription().lines().totals().paid, 12.6); // without a card
+        QCOMPARE(head.text(u"CardCode"), QString());
+        QVERIFY(head.text(u"chfdjbh") != number);
+        clinic->prescription().giveUpGoods();
+        clinic.reset();
+    }
+
     // Enter in the empty box goes on, and finds neither a card nor an article.
     void patientWithoutCard()
     {
@@ -274,14 +306,14 @@ private slots:
         scan(u"6WWW00001"_s);
         shop.database().run(u"update tmp_pos_mast_hj set chfdjbh = ''"_s); // it came from the counter
         {
-            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s),
+            const Answer sure(u"确定要修改零售划价单"_s, u"O"_s), slips(u"零售划价单提取"_s),
                 whose(u"处方里是另一位顾客的商品"_s);
             press(u"F9"_s);
             QTest::qWait(20);
         }
         scan(u"01020003"_s);
         {
-            const Answer sure(u"确定要修改零售划价单:"_s, u"O"_s);
+            const Answer sure(u"确定要修改零售划价单"_s, u"O"_s);
             handOver();
         }
         QCOMPARE(value(u"select CardCode || sshje from tmp_pos_mast_hj where xiaoph = '%1'"_s.arg(slip)), u"19.4"_s);

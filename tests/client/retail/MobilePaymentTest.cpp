@@ -392,7 +392,7 @@ private slots:
         scan(article);
         leaveUndecided();
         {
-            const Answer waits(u"移动支付还没有结清"_s), sure(u"确定要修改零售划价单<<"_s, u"O"_s),
+            const Answer waits(u"移动支付还没有结清"_s), sure(u"确定要修改零售划价单"_s, u"O"_s),
                 slips(u"零售划价单提取"_s, [] {
                     press(u"Return"_s);
                     QTest::qWait(50);

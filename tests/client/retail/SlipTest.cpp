@@ -210,7 +210,7 @@ private slots:
         press(u"Return"_s);
         turnTo(*station);
         {
-            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+            const Answer sure(u"确定要修改零售划价单"_s, u"O"_s), slips(u"零售划价单提取"_s);
             press(u"F9"_s);
         }
         QTRY_VERIFY(value(u"select count(*) from S_Logs where RunModuleName = '零售划价单修改' "
@@ -218,11 +218,11 @@ private slots:
             != u"0"); // the customer may have that paper
         scan(u"01020001"_s);
         {
-            const Answer sure(u"小票号不变,点<取消>放弃修改"_s, u"Esc"_s); // with nothing lost
+            const Answer sure(u"放弃修改，清空当前单据"_s, u"Esc"_s); // with nothing lost
             press(u"F12"_s);
         }
         {
-            const Answer sure(u"小票号不变,点<取消>放弃修改"_s, u"O"_s);
+            const Answer sure(u"放弃修改，清空当前单据"_s, u"O"_s);
             handOver();
         }
         turnTo(*settlement);
@@ -240,7 +240,7 @@ private slots:
         scan(u"01020001"_s);
         handOver();
         {
-            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+            const Answer sure(u"确定要修改零售划价单"_s, u"O"_s), slips(u"零售划价单提取"_s);
             press(u"F9"_s);
         }
         find(u"16.8"_s);
@@ -249,7 +249,7 @@ private slots:
         turnTo(*station);
         scan(u"01020003"_s);
         {
-            const Answer sure(u"小票号不变,点<取消>放弃修改"_s, u"O"_s), anew(u"作为新的划价单"_s, u"Y"_s);
+            const Answer sure(u"放弃修改，清空当前单据"_s, u"O"_s), anew(u"作为新的划价单"_s, u"Y"_s);
             handOver();
         }
         find(u"23.6"_s);
@@ -271,7 +271,7 @@ private slots:
         scan(u"01020001"_s);
         handOver();
         {
-            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+            const Answer sure(u"确定要修改零售划价单"_s, u"O"_s), slips(u"零售划价单提取"_s);
             press(u"F9"_s);
         }
         {
@@ -549,6 +549,7 @@ private slots:
     // What is still in its box counts, for the clerk and for the doctor.
     void typedWithoutEnter()
     {
+        Answer hers(u"还是开给这位病人吗"_s); // in the clinic
         for (QWidget *const screen : { static_cast<QWidget *>(station.get()), static_cast<QWidget *>(clinic.get()) }) {
             turnTo(*screen);
             scan(u"01020011"_s);

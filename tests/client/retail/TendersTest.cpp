@@ -55,7 +55,7 @@ private slots:
         add("again about it all", 12.3, 0, { { u"储值卡"_s }, { cash } }, 0, 12.3, 0);
         add("rebate", 12.3, 2, { { cash } }, 0, 10.3, 0);
         add("too much by card", 12.3, 0, { { card, u"20"_s } }, 0, 0, 0, u"非现金实收金额汇总不能大于"_s);
-        add("too little", 12.3, 0, { { cash, u"10"_s } }, 0, 0, 0, u"找零不能为负"_s);
+        add("too little", 12.3, 0, { { cash, u"10"_s } }, 0, 0, 0, u"还差 2.30 元"_s);
         add("money back", -30, 0, { { cash } }, 0, -30, 0);
         add("back as it was paid, without cents", -12.34, 0, { { cash } }, -0.04, -12.3, 0);
         add("part of it to the card", -30, 0, { { card, u"-10"_s }, { cash } }, 0, -20, 0);
