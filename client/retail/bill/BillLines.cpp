@@ -239,7 +239,8 @@ bool BillLines::hasHerbs() const
     return false;
 }
 
-// A prescription for several doses is entered for all of them at once. What is bought beside its herbs is no part of it.
+// A prescription for several doses is entered for all of them at once. What is bought beside its herbs is no part of
+// it.
 void BillLines::checkCopies()
 {
     const double copies = m_head.copies(), quantity = m_rows.number(u"shl");

@@ -259,8 +259,8 @@ void BillScreen::confirmSlipChange()
         return;
     const bool isClinic = m_kind.profile.prescribes;
     const std::optional<bool> isSure = askOrLeave(this,
-        u"确定要修改零售划价单 %1 吗？\n点“确定”，现在的商品代替原单商品，小票号不变；点“取消”，放弃修改，清空当前单据明细！"_s.arg(
-            m_head.oldSlip()),
+        u"确定要修改零售划价单 %1 吗？\n点“确定”，现在的商品代替原单商品，小票号不变；点“取消”，放弃修改，清空当前单据明细！"_s
+            .arg(m_head.oldSlip()),
         { .buttons = Question::OkCancel,
             .sign = isClinic ? Sign::Info : Sign::Warning,
             .title = isClinic ? QString() : u"警告"_s });

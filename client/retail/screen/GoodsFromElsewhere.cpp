@@ -564,8 +564,8 @@ void changeSlip(BillScreen &screen)
                 const QString number = chosen.head.value(u"xiaoph").toString().trimmed();
                 const int open = screen.lines().totals().count;
                 if (!ask(&screen,
-                        u"确定要修改零售划价单 %1 吗？\n点“确定”，原单商品移到这里修改，小票号不变；点“取消”，什么都不改变。"_s.arg(
-                            number)
+                        u"确定要修改零售划价单 %1 吗？\n点“确定”，原单商品移到这里修改，小票号不变；点“取消”，什么都不改变。"_s
+                                .arg(number)
                             + (open > 0 ? u"\n当前单据已录入的 %1 种商品也将被删除。"_s.arg(open) : QString()),
                         { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"警告"_s }))
                     throw Refused();

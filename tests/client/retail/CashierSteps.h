@@ -132,7 +132,7 @@ inline void restOfTheDay(AtTheTill &at, const QStringList &articles,
         press(u"F9"_s);
     });
     step(u"hand it over again"_s, 6, [] {
-        const Answer sure(u"将清空当前单据明细"_s, u"O"_s), handsOver(u"划价结账"_s);
+        const Answer sure(u"清空当前单据明细"_s, u"O"_s), handsOver(u"划价结账"_s);
         press(u"F12"_s);
     });
     window.reset();

@@ -223,7 +223,8 @@ private slots:
         take(u"7"_s);
         scan(u"01020003"_s);
         const auto pieces = [this] {
-            return value(u"select string_agg(trim_scale(shl) || '', ' ' order by spbh) from tmp_pos_mxls where spid <> ''"_s);
+            return value(
+                u"select string_agg(trim_scale(shl) || '', ' ' order by spbh) from tmp_pos_mxls where spid <> ''"_s);
         };
         QCOMPARE(pieces(), u"1 1 7"_s);
         till->lines().dropUnfinished();

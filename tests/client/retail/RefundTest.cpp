@@ -154,7 +154,8 @@ private slots:
         const PrintedReport paper = layOut(report.completed(own), report.data);
         for (const PrintedItem &item : paper.pages.first().items)
             texts += item.text;
-        QVERIFY2(texts.first() == u"【退货】\n原小票号："_s + sale && texts.contains(u"扣回优惠"),
+        QVERIFY2(texts.first().startsWith(u"【退货】\n原小票号："_s + sale + u"\n卡内余额：210.00 元"_s)
+                && texts.contains(u"扣回优惠"),
             qPrintable(texts.join(u'|')));
         QCOMPARE(paper.problems, QStringList());
 
