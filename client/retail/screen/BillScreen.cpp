@@ -182,8 +182,11 @@ void BillScreen::finish()
         return;
     }
     showResults(*results);
-    for (const QString &card : dropLateCards(m_session))
-        warnSoon(u"会员卡 %1 扫描时，上一单已经在收款，没有用上，也不会记到下一单。"_s.arg(card));
+    const auto dropCards = [this] {
+        for (const QString &card : dropLateCards(m_session))
+            warnSoon(u"会员卡 %1 是在上一单收款时扫描的，没有用上。\n下一位顾客的卡请重新扫描。"_s.arg(card));
+    };
+    dropCards();
 
     m_lostAnswers = isDone;
     const auto goOn = [this] {
@@ -195,7 +198,9 @@ void BillScreen::finish()
         if (const QString second = takenMeanwhile(m_session, m_settings); !second.isEmpty())
             warnSoon(second);
     };
-    if (attempt([&] { afterPayment(goOn); }))
+    const bool isNext = attempt([&] { afterPayment(goOn); });
+    dropCards(); // also those shown while the receipt was asked about
+    if (isNext)
         focusAfterCheckout();
 }
 

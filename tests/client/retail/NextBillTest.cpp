@@ -69,10 +69,14 @@ private slots:
         const std::unique_ptr<QWidget> window = made(screen);
         turnTo(*window);
         window->setFocus();
-        const auto finish = [&](const std::function<void()> &steps) {
+        const auto finish = [&](const std::function<void()> &steps, const QString &shownLate = {}) {
             const Answer ends(ending, steps);
-            Answer prints(u"零售打印提示"_s, u"Esc"_s);
-            prints.mustBeAsked = false;
+            Answer prints(u"零售打印提示"_s, [&] {
+                if (!shownLate.isEmpty())
+                    scan(shownLate);
+                press(u"Esc"_s);
+            });
+            prints.mustBeAsked = !shownLate.isEmpty();
             press(u"F12"_s);
             QTest::qWait(100);
         };
@@ -97,11 +101,17 @@ private slots:
             scan(u"01020001"_s);
         }
         const int before = done();
-        finish([&] {
-            const Answer no(isClinic ? u"这里不能再换会员卡"_s : u"要返回单据"_s, isClinic ? u"Return"_s : u"N"_s);
-            show();
-            press(pays);
-        });
+        {
+            const Answer tooLate(u"是在上一单收款时扫描的，没有用上"_s);
+            finish(
+                [&] {
+                    const Answer no(
+                        isClinic ? u"这里不能再换会员卡"_s : u"要返回单据"_s, isClinic ? u"Return"_s : u"N"_s);
+                    show();
+                    press(pays);
+                },
+                card);
+        }
         QCOMPARE(done(), before + 1);
         QCOMPARE(value(u"select count(*) from tmp_pos_mast where CardCode <> ''"_s), u"0"_s); // of the next customer
         session.database().run(u"delete from tmp_pos_mast_hj"_s);
