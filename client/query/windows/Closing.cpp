@@ -10,7 +10,6 @@
 
 using namespace Qt::StringLiterals;
 
-
 Tcw_ymjz_frm::Tcw_ymjz_frm(Session &session)
     : m_session(session)
     , m_steps(new QPlainTextEdit)
@@ -60,8 +59,8 @@ void Tcw_ymjz_frm::tellBefore()
             ? u"到 %1 为止没有要结转的单据"_s.arg(day)
             : u"本次将结转 %1 至 %2 过账的单据，记为%3年%4月"_s.arg(begins, day, day.left(4), day.sliced(5, 2)));
     m_waiting = row.integer(u"bills") > 0
-        ? u"注意：还有 %1 张零售单据没有日结过账，现在结转，它们将算入下一次结转。零售日清要在关帐日期当天或以前做。"_s.arg(
-              row.text(u"bills"))
+        ? u"注意：还有 %1 张零售单据没有日结过账，现在结转，它们将算入下一次结转。零售日清要在关帐日期当天或以前做。"_s
+              .arg(row.text(u"bills"))
         : QString();
     if (!m_waiting.isEmpty())
         m_steps->appendPlainText(m_waiting);
@@ -71,7 +70,7 @@ void Tcw_ymjz_frm::tellBefore()
     const QString open = begins.left(7) == closed ? firstOfNextMonth(begins) : begins;
     m_openMonth = !open.isEmpty() && open.left(7) < day.left(7)
         ? u"%1年%2月还没有结转，现在结转，它就并入%3月。要单独结转它，请把关帐日期改为 %4。"_s.arg(
-              open.left(4), open.sliced(5, 2), day.sliced(5, 2), lastOfMonth(open))
+            open.left(4), open.sliced(5, 2), day.sliced(5, 2), lastOfMonth(open))
         : QString();
     if (!m_openMonth.isEmpty())
         m_steps->appendPlainText(m_openMonth);

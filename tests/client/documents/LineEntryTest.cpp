@@ -295,7 +295,7 @@ private slots:
         }
         keyed.typeCell(u"hshj"_s, QString::number(price));
         lines.post();
-        keyed.clerk.written = u"8"_s; // meant as 80
+        keyed.clerk.written = u"15"_s; // meant as 85
         keyed.lines.discount(LineEntry::Goods::All);
         QCOMPARE(told(), 4);
     }

@@ -111,7 +111,7 @@ private slots:
                 const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
                 press(u"F12"_s);
             }
-            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+            const Answer sure(u"确定要修改零售划价单 "_s, u"O"_s), slips(u"零售划价单提取"_s);
             press(u"F9"_s);
         }
         QCOMPARE(screen.lines().totals().paid, paid);
