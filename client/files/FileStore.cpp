@@ -28,19 +28,28 @@ QString kindOf(const QString &path)
     return kind;
 }
 
-// Rows once held whole paths. Only the name counts, so no row leads out of the store.
 QString nameIn(const QString &place)
 {
     static const QRegularExpression separators(u"[/\\\\]"_s);
     return place.section(separators, -1);
 }
 
-// Of a file in the shared folder; empty when there is none. E:\picture and \\server\share, from older programs, are
-// none.
-QString pathOf(const Session &session, const QString &name)
+// Empty when there is none. E:\picture and \\server\share, from older programs, are none.
+QString sharedFolder(const Session &session)
 {
-    const QString folder = session.setting(u"服务器图片管理"_s, u"图片存储路径"_s);
-    return QDir::isAbsolutePath(folder) ? folder + u"/file/"_s + name : QString();
+    const QString folder = session.setting(u"服务器图片管理"_s, u"图片存储路径"_s).trimmed();
+    return QDir::isAbsolutePath(folder) ? QDir::cleanPath(folder + u"/file"_s) : QString();
+}
+
+// Where a file may lie: in the folder that its row names, or in today's. No row leads elsewhere.
+QStringList pathsOf(const Session &session, const QString &place)
+{
+    QStringList paths;
+    if (QDir::isAbsolutePath(place) && QDir::cleanPath(place) == place && place.section(u'/', -2, -2) == u"file")
+        paths += place;
+    if (const QString shared = sharedFolder(session); !shared.isEmpty())
+        paths += shared + u'/' + nameIn(place);
+    return paths;
 }
 
 QByteArray read(const QString &path)
@@ -73,24 +82,27 @@ QString storeFile(Session &session, const QString &path)
 {
     const QString name = QUuid::createUuid().toString(QUuid::WithoutBraces) + u'.' + kindOfFile(path);
     const QByteArray content = read(path);
-    if (const QString shared = pathOf(session, name); !shared.isEmpty())
-        write(shared, content);
-    else
-        session.database().run(u"insert into S_StoredFile (FileName, FileData) values (:name, :content)"_s,
-            { { u"name"_s, name }, { u"content"_s, content } });
+    if (const QString shared = sharedFolder(session); !shared.isEmpty()) {
+        checkFolder(QFileInfo(shared).path());
+        write(shared + u'/' + name, content);
+        return shared + u'/' + name;
+    }
+    session.database().run(u"insert into S_StoredFile (FileName, FileData) values (:name, :content)"_s,
+        { { u"name"_s, name }, { u"content"_s, content } });
     return name;
 }
 
 QByteArray storedFile(Session &session, const QString &place)
 {
     kindOf(place);
-    const QString name = nameIn(place), shared = pathOf(session, name);
-    if (QFile::exists(shared))
-        return read(shared);
+    const QStringList paths = pathsOf(session, place);
+    for (const QString &path : paths)
+        if (QFile::exists(path))
+            return read(path);
     const Rows rows = session.database().run(
-        u"select FileData from S_StoredFile where FileName = :name"_s, { { u"name"_s, name } });
+        u"select FileData from S_StoredFile where FileName = :name"_s, { { u"name"_s, nameIn(place) } });
     if (rows.isEmpty())
-        throw Refused(u"文件不存在!"_s + shared);
+        throw Refused(u"文件不存在!"_s + paths.value(0));
     return rows.first().value(u"FileData").toByteArray();
 }
 
@@ -104,7 +116,8 @@ void removeFile(Session &session, const QString &place)
         file);
     if (!named.isEmpty() || file.value(u"name").toString().isEmpty())
         return;
-    QFile::remove(pathOf(session, file.value(u"name").toString()));
+    for (const QString &path : pathsOf(session, place))
+        QFile::remove(path);
     session.database().run(u"delete from S_StoredFile where FileName = :name"_s, file);
 }
 

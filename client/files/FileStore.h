@@ -8,8 +8,8 @@ class Session;
 QString kindOfFile(const QString &path);
 
 // Keeps files where every workstation finds them: in the shared folder that the settings name (服务器图片管理,
-// 图片存储路径), without one in the database.
-QString storeFile(Session &session, const QString &path); // what it is found by later
+// 图片存储路径), without one in the database. A file stays where it was stored when the settings change.
+QString storeFile(Session &session, const QString &path); // what it is found by later: its name, behind its folder
 QByteArray storedFile(Session &session, const QString &place);
 void removeFile(Session &session, const QString &place); // unless a row still names it
 

@@ -50,6 +50,9 @@ const Shelf &shelfOf(FiledObject::Kind kind)
     return shelves[kind];
 }
 
+// Business files have their folder in a column of its own.
+QString placeIn(const QString &folder, const QString &name) { return folder.isEmpty() ? name : folder + u'/' + name; }
+
 // A picture fills a sheet as long as nobody has designed another one.
 void provideTemplate(const ReportFolder &templates)
 {
@@ -165,7 +168,7 @@ private:
     {
         if (m_rows.isEmpty())
             throw Refused(u"没有记录被选择！"_s);
-        return m_rows.text(m_shelf.place);
+        return placeIn(m_rows.text(u"PicturePath"), m_rows.text(m_shelf.place));
     }
 
     QStringList certificates()
@@ -223,8 +226,9 @@ private:
         try {
             place = keep(path);
             m_rows.set({ { u"ObjectID"_s, m_object.id }, { u"ObjectName"_s, m_object.name },
-                { u"CertificateName"_s, certificate }, { m_shelf.place, place },
-                { u"LastModifyDateTime"_s, m_session.now() } });
+                { u"CertificateName"_s, certificate }, { u"LastModifyDateTime"_s, m_session.now() } });
+            const qsizetype name = m_rows.has(u"PicturePath") ? place.lastIndexOf(u'/') + 1 : 0;
+            m_rows.set({ { u"PicturePath"_s, place.left(qMax(0, name - 1)) }, { m_shelf.place, place.mid(name) } });
             m_rows.post();
         } catch (...) {
             m_rows.cancel();
@@ -299,7 +303,7 @@ private:
     void showPicture()
     {
         QPixmap picture;
-        const QString place = m_rows.isEmpty() ? QString() : m_rows.text(m_shelf.place);
+        const QString place = m_rows.isEmpty() ? QString() : this->place();
         const bool isAway = !place.isEmpty() && m_headOffice && !m_headOffice->isAtHand(place);
         if (!place.isEmpty() && !isAway)
             guarded(this, [&] { picture = QPixmap::fromImage(pictureIn(contentOf(place))); });
@@ -356,9 +360,10 @@ bool hasFiles(Session &session, const QString &document)
 void removeFiles(Session &session, const QString &document)
 {
     const Rows rows = session.database().run(
-        u"delete from S_PictureLibrary_File where ObjectID = :id returning PictureName"_s, { { u"id"_s, document } });
+        u"delete from S_PictureLibrary_File where ObjectID = :id returning PicturePath, PictureName"_s,
+        { { u"id"_s, document } });
     for (const Rows::Row row : rows)
-        removeFile(session, row.text(u"PictureName"));
+        removeFile(session, placeIn(row.text(u"PicturePath"), row.text(u"PictureName")));
 }
 
 void registerFiles(Modules &modules)

@@ -429,3 +429,21 @@ begin
           and not exists (select from ywmxk l where l.spid = f.spid and l.djbh like 'JHA%' and l.is_chonghong <> '是');
     end if;
 end $$;
+
+-- Files of the shared folder name it, so that they are found when the shop chooses another one.
+do $$
+declare
+    folder text;
+begin
+    select rtrim(trim(s.shurz), '/') || '/file' into folder from gsetup s
+    where (s.shezdm, s.shezmc) = ('服务器图片管理', '图片存储路径') and trim(s.shurz) like '/%';
+    if folder is null or not pg_temp.first_time('folders of files') then
+        return;
+    end if;
+    update S_PictureLibrary_File f set PictureName = regexp_replace(f.PictureName, '^.*[/\\]', ''), PicturePath = folder
+    where f.PictureName <> '' and f.PicturePath not like '/%'
+      and not exists (select from S_StoredFile s where s.FileName = regexp_replace(f.PictureName, '^.*[/\\]', ''));
+    update S_InfoFileLibrary f set InfoFileName = folder || '/' || regexp_replace(f.InfoFileName, '^.*[/\\]', '')
+    where f.InfoFileName <> '' and f.InfoFileName not like '/%/file/%'
+      and not exists (select from S_StoredFile s where s.FileName = regexp_replace(f.InfoFileName, '^.*[/\\]', ''));
+end $$;

@@ -44,3 +44,12 @@ void saveFile(const QString &name, QByteArrayView content, const QString &failur
     if (!writeFile(name, content, permissions, &why))
         throw Refused(failure + QDir::toNativeSeparators(name) + u'\n' + why);
 }
+
+void checkFolder(const QString &path)
+{
+    const QFileInfo folder(path);
+    if (!folder.isDir())
+        throw Refused(u"这台电脑上找不到文件夹 %1，请检查路径和网络，或者先建立它"_s.arg(path));
+    if (!folder.isWritable())
+        throw Refused(u"不能在文件夹 %1 里保存文件，请先更改它的权限"_s.arg(path));
+}

@@ -26,6 +26,7 @@ private slots:
     void soldFromReturns();
     void newAccountBooks();
     void shiftGoesOn();
+    void foldersOfFiles();
 };
 
 // A shop's structure, and what each of its tables holds.
@@ -407,6 +408,26 @@ void InstallAgainTest::shiftGoesOn()
                  .integer(u"it"),
         20);
     QCOMPARE(database.run(u"select next_receipt('LSA') as it"_s).first().text(u"it"), u"LSA00010135"_s);
+}
+
+// Those in the shared folder have to be found when the shop chooses another one.
+void InstallAgainTest::foldersOfFiles()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        update gsetup set shurz = '/mnt/files/' where shezmc = '图片存储路径';
+        insert into S_StoredFile (FileName) values ('inside.pdf');
+        insert into S_PictureLibrary_File (PictureName) values ('note.pdf'), ('inside.pdf');
+        insert into S_InfoFileLibrary (RowGuid, InfoFileName) values ('1', 'E:\picture\licence.pdf'), ('2', 'inside.pdf');
+        delete from installed_corrections where name = 'folders of files';)");
+    bringUpToDate(database);
+    const Rows places = database.run(uR"(
+        select string_agg(place, ' ' order by place) as it
+        from (select concat_ws('/', nullif(PicturePath, ''), PictureName) as place from S_PictureLibrary_File
+              union all select InfoFileName from S_InfoFileLibrary) f)"_s);
+    QCOMPARE(
+        places.first().text(u"it"), u"/mnt/files/file/licence.pdf /mnt/files/file/note.pdf inside.pdf inside.pdf"_s);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)

@@ -5,6 +5,7 @@
 #include "client/shell/PaymentService.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
+#include "platform/data/Files.h"
 #include "platform/data/IniFile.h"
 #include "platform/data/Joined.h"
 #include "platform/data/Json.h"
@@ -136,6 +137,8 @@ void ShopSettings::store(const QString &section, const QString &name, const QStr
 {
     if (const QString fault = faultOfPaymentAddress(value); name == u"支付服务地址" && !fault.isEmpty())
         throw Refused(fault);
+    if (name == u"图片存储路径" && !value.isEmpty())
+        checkFolder(value);
     if (name.contains(u"折扣") && name.endsWith(u"扣率")) // also the lowest that cashiers may give
         confirmRate(QApplication::activeWindow(), value.toDouble(), leastMeant);
     const bool isCode = m_settings.value(u"is_code").toBool();

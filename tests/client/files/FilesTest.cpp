@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QImage>
+#include <QLineEdit>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTest>
@@ -33,6 +34,12 @@ private:
         return file.fileName();
     }
 
+    void keepIn(const QString &name)
+    {
+        QDir(folder.path()).mkdir(name);
+        session.changeSetting(u"服务器图片管理"_s, u"图片存储路径"_s, folder.filePath(name));
+    }
+
 private slots:
     void initTestCase()
     {
@@ -47,13 +54,18 @@ private slots:
         const QString first = storeFile(session, scan);
         QCOMPARE(storedFile(session, first), QByteArray("a licence"));
 
-        shop.database().run(
-            u"update gsetup set shurz = :folder where shezdm = '服务器图片管理' and shezmc = '图片存储路径'"_s,
-            { { u"folder"_s, folder.filePath(u"shared"_s) } });
+        keepIn(u"before"_s);
         const QString second = storeFile(session, scan);
-        QVERIFY(QFile::exists(folder.filePath(u"shared/file/"_s + second)));
+        QVERIFY(second.startsWith(folder.filePath(u"before/file/"_s)) && QFile::exists(second));
+        keepIn(u"shared"_s);
+        const QString third = storeFile(session, scan);
+        for (const QString &each : { first, second, third })
+            QCOMPARE(storedFile(session, each), QByteArray("a licence"));
+        QDir(folder.path()).rename(u"before/file"_s, u"shared/moved"_s); // by somebody who tidies up
+        QVERIFY_THROWS_EXCEPTION(Refused, storedFile(session, second));
+        QFile::rename(folder.filePath(u"shared/moved/"_s + QFileInfo(second).fileName()),
+            folder.filePath(u"shared/file/"_s + QFileInfo(second).fileName()));
         QCOMPARE(storedFile(session, second), QByteArray("a licence"));
-        QCOMPARE(storedFile(session, first), QByteArray("a licence"));
         removeFile(session, second);
         QVERIFY_THROWS_EXCEPTION(Refused, storedFile(session, second));
 
@@ -62,7 +74,9 @@ private slots:
             removeFile(session, outside);
             QVERIFY(QFile::exists(scan));
         }
-        shop.database().run(u"update gsetup set shurz = '' where shezmc = '图片存储路径'"_s);
+        QDir(folder.filePath(u"shared"_s)).removeRecursively();
+        QVERIFY_THROWS_EXCEPTION(Refused, storeFile(session, scan)); // the network is away
+        session.changeSetting(u"服务器图片管理"_s, u"图片存储路径"_s, {});
     }
 
     void refused()
@@ -111,6 +125,35 @@ private slots:
             press(u"Esc"_s);
         });
         showFiles(&window, session, { FiledObject::Document, u"JHA1"_s, u"采购入库单"_s });
+    }
+
+    // Each row says where its file lies.
+    void folderOfEachFile()
+    {
+        keepIn(u"first"_s);
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const QString note = file(u"note.txt"_s, "delivered");
+        const Answer filed(u"单据业务文件管理"_s, [&] {
+            const Answer named(u"添加资料文件"_s, [&] {
+                const Answer chosen(u"选择文件或图片"_s, [&] {
+                    qApp->focusWidget()->window()->findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(note);
+                    press(u"Return"_s);
+                });
+                type(u"随货同行单"_s);
+                press(u"Alt+Z"_s);
+                QTest::qWait(200);
+            });
+            press(u"Alt+A"_s);
+            QTest::qWait(200);
+            press(u"Esc"_s);
+        });
+        showFiles(&window, session, { FiledObject::Document, u"JHA2"_s, u"采购入库单"_s });
+        const Rows rows = shop.database().run(
+            u"select PicturePath, PictureName from S_PictureLibrary_File where ObjectID = 'JHA2'"_s);
+        QCOMPARE(rows.first().text(u"PicturePath"), folder.filePath(u"first/file"_s));
+        QVERIFY(QFile::exists(folder.filePath(u"first/file/"_s + rows.first().text(u"PictureName"))));
     }
 };
 

@@ -300,6 +300,19 @@ private slots:
         press(u"Alt+E"_s);
         QCOMPARE(session.numberSetting(u"进销管理"_s, u"缺省税率"_s), 9.0);
         {
+            press(u"Alt+F, Ctrl+A"_s);
+            type(u"图片存储路径"_s);
+            const Answer missing(u"找不到文件夹 /mnt/nowhere"_s);
+            const Answer path(u"修改设置"_s, [] {
+                type(u"/mnt/nowhere"_s);
+                press(u"Return, Esc"_s);
+            });
+            press(u"Alt+E"_s);
+            QCOMPARE(session.setting(u"服务器图片管理"_s, u"图片存储路径"_s), QString());
+            press(u"Alt+F, Ctrl+A"_s);
+            type(u"缺省税率"_s);
+        }
+        {
             const Answer both(u"修改设置"_s, [&] {
                 session.changeSetting(u"进销管理"_s, u"缺省税率"_s, u"6"_s); // by a colleague
                 type(u"13"_s);
