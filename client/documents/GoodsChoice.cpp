@@ -230,6 +230,8 @@ Values GoodsChoice::placeOf(const Values &goods)
                                                     .layout = m_kind.type + u'_' + code + u"_selehw"_s,
                                                     .check = [this](const Values &row) { checkPlace(row); } },
         places);
+    if (chosen.isEmpty())
+        checkPlace(goods); // they keep the batch with which they came
     return chosen.value(0);
 }
 

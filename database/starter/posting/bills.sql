@@ -8,7 +8,7 @@ create temp view type (djlx, djbs, headtb, linetb, movement, shlfld, jefld, sign
     ('120', 'JHA', 'cwk',        'ywmxk',      'receipt', 'shl',     'je',       1, 'yfye',  'supplier', '',      '',         'comesin wasordered discounts'),
     ('113', 'JHB', 'cwk',        'ywmxk',      'price',   'shl',     'je',       1, 'yfye',  'supplier', '',      '',         ''),
     ('117', 'JHB', 'cwk',        'ywmxk',      'price',   'shl',     'je',       1, 'yfye',  'supplier', '',      '',         ''),
-    ('121', 'JHK', 'jxdjhz',     'jxdjmx',     'none',    'shl',     'je',       1, '',      'supplier', 'back',  '',         'isreturn'),
+    ('121', 'JHK', 'jxdjhz',     'jxdjmx',     'none',    'shl',     'je',       1, '',      'supplier', 'back',  '',         'isreturn expiredtoo'),
     ('122', 'JHT', 'jxdjhz',     'jxdjmx',     'none',    'shl',     'je',       1, '',      'supplier', 'back',  '',         'isreturn expiredtoo'),
     ('123', 'JHC', 'cwk',        'ywmxk',      'receipt', 'shl',     'je',      -1, 'yfye',  'supplier', 'back',  'allowed',  'isreturn expiredtoo'),
     ('130', 'JCL', 'cwk',        'ywmxk',      'receipt', 'shl',     'je',       1, '',      'own',      '',      '',         'comesin bothways'),
