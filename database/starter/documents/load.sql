@@ -87,11 +87,12 @@ from col c join type t on t.code = c.type;
 
 insert into kbxtable (djlx, lx, fieldname, fieldtitle, fieldtaborder, fieldwidth, canedit, ctrl3d, "isnull", v_default,
                       upmx, fldtype, onexitfunc, ondblfunc, oncreatefunc, expcontent)
-select b.type, case b.control when 'edit' then 'B' when 'list' then 'L' when 'check' then 'C' when 'total' then 'S'
-                              when 'words' then 'P' when 'date' then 'S' when 'line' then 'L' end,
+select b.type, case b.control when 'edit' then 'B' when 'number' then 'B' when 'list' then 'L' when 'check' then 'C'
+                              when 'total' then 'S' when 'words' then 'P' when 'date' then 'S' when 'line' then 'L' end,
        b.name, b.caption, b.place, b.width, b.edit, b.edit, b.required, b.start,
        case when b.control in ('total', 'words', 'line') then 'N' else 'Y' end,
-       case b.control when 'total' then '实数' else coalesce(pg_temp.kind_of(array[t.head], b.name), '字符') end,
+       case when b.control in ('total', 'number') then '实数'
+            else coalesce(pg_temp.kind_of(array[t.head], b.name), '字符') end,
        b.leave, b.double, case when b.control = 'list' and b.source not like '%/%' then b.source else '' end,
        case when b.control in ('total', 'words') then b.source else '' end
 from box b join type t on t.code = b.type;

@@ -60,6 +60,23 @@ private slots:
             { { u"pass"_s, storedPassword(u"secret"_s) } });
     }
 
+    // What has a unit is a number, whatever column keeps it.
+    void numbersWithUnits()
+    {
+        QCOMPARE(run(uR"(select string_agg(distinct fieldtitle, ' ') from kbxtable
+                         where lx in ('B', 'L') and fieldtitle ~ '\((月|天|元|%)\)' and fldtype = '字符')"_s)
+                     .value(0, 0)
+                     .toString(),
+            QString());
+        Tdj_design_frm form(session, u"603"_s);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        form.findChild<QLineEdit *>(u"youxq"_s)->setFocus();
+        const Answer refused(u"“abc”不是数字"_s);
+        type(u"abc"_s);
+        press(u"Return"_s);
+    }
+
     // By keyboard: the next stage can't change what was signed before, and signs with a password of its own.
     void signedInStages()
     {
