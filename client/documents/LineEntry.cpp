@@ -619,6 +619,8 @@ Values LineEntry::partOf(Values line, double quantity) const
     const LineNumbers numbers = [&line](const QString &column) { return line.value(column).toDouble(); };
     line.set(withoutCodes());
     line.set({ { u"ddshl"_s, 0 }, { u"jshshl"_s, 0 } });
+    if (const QString verdict = line.value(u"gsp_check"_s).toString(); m_kind.rejects() && verdict.endsWith(u"不合格"))
+        line.set(u"gsp_check"_s, verdict == u"不合格" ? u"未检"_s : u"合格"_s);
     line.set(followingFrom(m_kind, u"shl"_s, quantity, numbers));
     line.set({ { u"shl"_s, quantity }, { u"dhshl"_s, quantity } });
     line.set(finishedAmounts(m_kind, numbers));

@@ -513,7 +513,8 @@ private slots:
             keyed.document.lines().append();
             keyed.typeCell(u"spbh"_s, u"01010002"_s);
             QCOMPARE(keyed.clerk.lists.last(), u"Tdj_SelectHwFa"_s);
-            QVERIFY(keyed.clerk.said.contains(u"有效期至已到期,请停止销售!"_s)); // within a week
+            QVERIFY(keyed.clerk.said.contains( // within a week: back to the supplier they may go
+                type == u"121" ? u"有效期至已到期,请注意!"_s : u"有效期至已到期,请停止销售!"_s));
             QCOMPARE(keyed.document.lines().text(u"spbh"), u"01010002"_s); // goods are taken without a place, too
             keyed.document.lines().set({ { u"GuidPiCi"_s, u"{that lies there}"_s } });
             if (type == u"120") {
@@ -521,6 +522,22 @@ private slots:
                 QCOMPARE(keyed.document.lines().text(u"GuidPiCi"), QString());
             }
         }
+    }
+
+    // A batch that can't be chosen isn't sold either by who leaves the list.
+    void refusedPlace()
+    {
+        run(u"update dj_gsetup set shurz = '是' where shezhibs = 'isno_hint_hw' and djlx = '220'"_s);
+        run(u"update Store_pihao_pici set sxrq = to_char(current_date + 5, 'yyyy-mm-dd') where spid = "
+            "(select spid from spkfk where spbh = '01010002')"_s);
+        KeyedDocument keyed(session, u"220"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.type(u"huowname"_s, u"常温库"_s);
+        keyed.document.lines().append();
+        QCOMPARE(refusal([&] { keyed.typeCell(u"spbh"_s, u"01010002"_s); }), u"有效期至已到期,请停止销售!"_s);
+        QCOMPARE(keyed.clerk.lists.last(), u"Tdj_SelectHwFa"_s);
+        QCOMPARE(keyed.document.lines().text(u"spid"), QString());
+        run(u"update dj_gsetup set shurz = '否' where shezhibs = 'isno_hint_hw' and djlx = '220'"_s);
     }
 
     // The place chosen last counts, not that of the batch from which the goods were taken.
@@ -636,17 +653,17 @@ private slots:
         lines.append();
         keyed.typeCell(u"spbh"_s, u"01010001"_s);
         keyed.typeCell(u"shl"_s, u"3.5"_s);
-        lines.set({ { u"jshshl"_s, 2 }, { u"dhshl"_s, 5.5 } });
+        lines.set({ { u"jshshl"_s, 2 }, { u"dhshl"_s, 5.5 }, { u"gsp_check"_s, u"部分不合格"_s } });
         lines.post();
         const double retail = lines.number(u"lshje");
         keyed.lines.splitCurrent();
         QStringList parts;
         double retailOfParts = 0;
         for (int row = 0; row < lines.count(); ++row) {
-            parts += lines.textAt(row, u"shl") + u'+' + lines.textAt(row, u"jshshl");
+            parts += lines.textAt(row, u"shl") + u'+' + lines.textAt(row, u"jshshl") + lines.textAt(row, u"gsp_check");
             retailOfParts += lines.valueAt(row, u"lshje").toDouble();
         }
-        QCOMPARE(parts, (QStringList{ u"1+2"_s, u"1+0"_s, u"1+0"_s, u"0.5+0"_s }));
+        QCOMPARE(parts, (QStringList{ u"1+2部分不合格"_s, u"1+0合格"_s, u"1+0合格"_s, u"0.5+0合格"_s }));
         QCOMPARE(retailOfParts, retail);
         keyed.lines.mark(u"不合格"_s, true);
         lines.moveTo(2);
