@@ -474,7 +474,7 @@ void Tdj_design_frm::makePopupMenu()
         addToPopupMenu(
             u"单品折扣"_s, [this] { m_lineEntry.discount(LineEntry::Goods::Current); }, u"F3"_s);
         // In a column with a list F4 opens that one.
-        addToPopupMenu(u"整单折扣(F4)"_s, [this] { m_lineEntry.discount(LineEntry::Goods::All); });
+        addToPopupMenu(u"整单折扣(在数量里按 F4)"_s, [this] { m_lineEntry.discount(LineEntry::Goods::All); });
     }
     if (m_document.lines().has(u"spid")) {
         addToPopupMenu(
