@@ -176,6 +176,11 @@ QList<Command> Definition::commands() const
     return commands;
 }
 
+bool Definition::hasCommand(const QString &name) const
+{
+    return std::ranges::any_of(commands(), [&](const Command &command) { return command.name == name; });
+}
+
 QString Definition::initialValue(const Rows::Row &head) const
 {
     const QString word = head.text(u"v_default");

@@ -22,6 +22,7 @@ public:
     const QString &title() const { return m_title; }
     const QString &description() const { return m_description; }
     bool hasLines() const { return m_hasLines; }
+    bool hasCommand(const QString &name) const; // in its menu
     bool mayAppend() const { return m_mayAppend; } // lines by hand, not only from a source
     Rows::Row rule() const { return m_rules.first(); } // what it books and what may be done with it: S_BillPosting
 

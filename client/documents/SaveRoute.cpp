@@ -259,6 +259,19 @@ QString SaveRoute::save()
         return saved;
     if (known.last().isEmpty())
         throw Refused(u"这种单据没有定义保存步骤，不能保存"_s);
+    try {
+        return checkAndStore();
+    } catch (Refused &refused) { // several lines may have the same goods and batch
+        if (refused.line.isEmpty() || !m_document.lines().locate({ { u"RowGuid"_s, refused.line } }))
+            throw;
+        m_clerk.showColumn(u"shl"_s);
+        refused.text = u"第 %1 行：%2"_s.arg(m_document.lines().currentRow() + 1).arg(refused.text);
+        throw;
+    }
+}
+
+QString SaveRoute::checkAndStore()
+{
     check();
     checkDraft();
     const QString &replaced = m_document.replaced;
@@ -284,7 +297,9 @@ void SaveRoute::checkChangedAlone()
     if (!replaced.isEmpty()
         && m_database.run(u"select from tmp_dj_baohu where xgdjbh = :number and gzid = :gzid for update"_s, lock)
                .isEmpty())
-        throw Refused(replaced + u"已由别人修改，请保存草稿后重新提取单据核对"_s);
+        throw Refused(replaced
+            + (m_definition.hasCommand(u"savecaogao"_s) ? u"已由别人修改，请保存草稿后重新提取单据核对"_s
+                                                        : u"已由别人修改，请退出后重新打开，再修改一次"_s));
 }
 
 // Refusal 8 names goods that were judged as not to be sold (released_goods): whoever carries them doesn't decide that.

@@ -14,6 +14,7 @@ public:
     QString save(); // its number; refusals show where something is wrong
 
 private:
+    QString checkAndStore();
     void check();
     void checkPartnerAndPlace();
     void checkRequired();

@@ -391,8 +391,11 @@ void Database::check(pg_result *result) const
     if (PQresultStatus(result) != PGRES_FATAL_ERROR)
         return;
     const QString state = field(result, PG_DIAG_SQLSTATE), said = field(result, PG_DIAG_MESSAGE_PRIMARY);
-    if (state == u"RF001"_s)
-        throw Refused(said, field(result, PG_DIAG_MESSAGE_DETAIL));
+    if (state == u"RF001"_s) {
+        Refused refused(said, field(result, PG_DIAG_MESSAGE_DETAIL));
+        refused.line = field(result, PG_DIAG_MESSAGE_HINT);
+        throw refused;
+    }
     const QString details
         = QStringList{ said, field(result, PG_DIAG_MESSAGE_DETAIL), field(result, PG_DIAG_CONTEXT) }.join(u'\n');
     const bool isUnknown = state.startsWith(u"42") && state != u"42501"; // a function, table or column, or their types

@@ -25,6 +25,7 @@ public:
 
     QString text;
     QString code; // of a database function; see refuse() there
+    QString line; // of an open document that it speaks of: its RowGuid
     QString title; // of the message, when it has one of its own
 
 private:

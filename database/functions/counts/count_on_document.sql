@@ -13,7 +13,7 @@ begin
     for i in 1 .. cardinality(lines) loop
         line := lines[i];
         if line.pdbz is distinct from '是' then
-            perform refuse(1, goods_label(line.spid) || '还没有填写实盘数量，没有货时请填 0，不盘点时请删除');
+            perform refuse(1, goods_label(line.spid) || '还没有填写实盘数量，没有货时请填 0，不盘点时请删除', line.RowGuid);
         end if;
         look := null;
         look.djbh := number;

@@ -62,6 +62,7 @@ begin
                           Remark => head ->> 'beizhu', username => head ->> 'username', fdbs => fdbs);
     elsif rule.movement <> 'none' then
         lines := array(select post_line(rule, head, l) from unnest(lines) l);
+        perform set_config('shop.line', '', true);
     end if;
     if rule.requests then
         for i in 1 .. cardinality(lines) loop

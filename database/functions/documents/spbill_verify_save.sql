@@ -37,10 +37,12 @@ begin
     end loop;
     foreach line in array lines loop        -- those that came from elsewhere haven't been looked at yet
         continue when head ->> 'dj_chonghong' = '是' or coalesce(line.spid, '') = '';
+        perform set_config('shop.line', line.RowGuid, true);
         perform SPBill_Verify_GSP_ShangPin(djlx, gzid, head ->> 'dwbh', spid => line.spid, hw => line.hw,
                                            pihao => line.pihao, sxrq => line.sxrq, shl => coalesce(line.shl, 0),
                                            GuidPiCi => line.GuidPiCi);
     end loop;
+    perform set_config('shop.line', '', true);
     strresult := coalesce(
         (select v.message || '。' || v.detail
          from goods_leaving(rule, head, lines) g

@@ -32,9 +32,9 @@ begin
             end if;
         end loop;
         perform refuse_own_goods(head ->> 'to_fdbs', lines);
-        if rule.movement in ('move', 'loss', 'cost')
-           and exists (select from unnest(lines) l where coalesce(nullif(l.hw, ''), place) <> place) then
-            perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(place)));
+        if rule.movement in ('move', 'loss', 'cost') then
+            perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(place)), l.RowGuid)
+            from unnest(lines) l where coalesce(nullif(l.hw, ''), place) <> place;
         end if;
         if rule.movement = 'cost' then
             perform check_costs(lines);
@@ -44,12 +44,12 @@ begin
         elsif rule.movement = 'price' and not exists (select from unnest(lines) l where l.nhshj <> l.yhshj) then
             perform refuse(1, '新价和原价相同，请先填写新价');
         end if;
-        if rule.failed = 'refused' and exists (select from unnest(lines) l where l.gsp_check = '不合格') then
-            perform refuse(6, (select goods_label(l.spid) from unnest(lines) l where l.gsp_check = '不合格' limit 1)
-                              || '检验不合格，不能出库，请删除这一行');
+        if rule.failed = 'refused' then
+            perform refuse(6, goods_label(l.spid) || '检验不合格，不能出库，请删除这一行', l.RowGuid)
+            from unnest(lines) l where l.gsp_check = '不合格';
         end if;
         if rule.partner = 'customer' and rule.movement <> 'price' and not rule.isreturn then
-            perform refuse(6, c.message) from unnest(lines) l
+            perform refuse(6, c.message, l.RowGuid) from unnest(lines) l
             cross join too_cheap(l.spid, coalesce(nullif(l.hw, ''), place), l.hshj) c(message)
             where c.message <> '';
         end if;
@@ -75,7 +75,11 @@ begin
         if verdict.code = 1 then
             perform refuse(verdict.refusal, verdict.message || '。'
                            || case when head ->> 'dj_chonghong' = '是' then '冲红要整行退回：请先退回或冲红已经出库的，或改用退货单'
-                                   else verdict.detail end);
+                                   else verdict.detail end,
+                           (select l.RowGuid from unnest(lines) l
+                            where l.spid = wanted.spid and coalesce(l.GuidPiCi, '') = wanted.batch
+                              and (wanted.batch <> '' or coalesce(l.pihao, '') = wanted.pihao)
+                            order by l.dj_sn desc limit 1));
         end if;
     end loop;
     if rule.movement = 'issue' and rule.owed = 'yshye' and credit > 0 then

@@ -6,6 +6,7 @@ declare
     quantity numeric;
 begin
     foreach line in array lines loop
+        perform set_config('shop.line', line.RowGuid, true);
         quantity := typed_quantity(rule, line);
         if counts_up(rule) and (quantity < 0 or quantity + greatest(line.jshshl, 0) = 0) then
             perform refuse(1, goods_label(line.spid) || '的数量必须大于零，请重新填写');
@@ -37,4 +38,5 @@ begin
             end if;
         end if;
     end loop;
+    perform set_config('shop.line', '', true);
 end $$;

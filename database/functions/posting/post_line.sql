@@ -18,6 +18,7 @@ declare
     cost numeric;
     margin numeric := 0;
 begin
+    perform set_config('shop.line', line.RowGuid, true);
     if leaving(rule, line) > 0 and (reversal or rule.movement = 'receipt') then
         perform leave_average(line.spid, place, leaving(rule, line),
                               case when reversal then abs(amount - line.ml)

@@ -9,9 +9,10 @@ declare
     taken text;
     later numeric;
 begin
+    perform set_config('shop.line', line.RowGuid, true);
     select * into posted from ywmxk l
     where l.djbh = reversed_line.djbh and l.spid = line.spid and l.RowGuid = line.chonghRowGuid;
-    place := format('单据 %s 第 %s 行（%s）', djbh, posted.dj_sort, goods_label(line.spid));
+    place := format('单据 %s 里的%s', djbh, goods_label(line.spid));
     if posted.djbh is null or posted.is_chonghong = '是' then
         perform refuse(3, place || '已经冲红，请重新选择冲红明细');
     end if;
@@ -24,6 +25,7 @@ begin
             -posted.hsje) then
         perform refuse(1, place || '的数量或金额与原单据不符，请重新选择冲红明细');
     end if;
+    perform set_config('shop.line', '', true);
     line := negated(jsonb_populate_record(line, to_jsonb(posted) - array['dj_sn', 'rowguid', 'chonghrowguid']));
     later := (select round(coalesce(sum(later_cost(k.plh)), 0), 2) from splsk k
               where (k.djbh, k.dj_sn, k.spid) = (posted.djbh, posted.dj_sn, posted.spid));

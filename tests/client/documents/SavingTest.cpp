@@ -218,6 +218,40 @@ private slots:
         }
     }
 
+    // Several lines may have the same goods: who is refused is told which one is meant, and taken there.
+    void refusedLine()
+    {
+        const auto namesSecond = [](KeyedDocument &keyed) {
+            const QString refusal = refusalOf(keyed);
+            QVERIFY2(
+                refusal.startsWith(u"第 2 行：商品“"_s) || refusal.startsWith(u"第 2 行：单据"_s), qPrintable(refusal));
+            QCOMPARE(keyed.document.lines().currentRow(), 1);
+            QCOMPARE(keyed.clerk.at, u"shl"_s);
+        };
+        for (const QString &change :
+            { u"shl = 0"_s, u"sxrq = '2098-02-30'"_s, u"xgdjbh = 'JHG1', xgRowGuid = 'gone'"_s }) {
+            KeyedDocument keyed(session, u"120"_s);
+            for (int line = 0; line < 3; ++line)
+                fill(keyed);
+            run(u"update tmp_dj_JHA120 set %1 where dj_sn = 2"_s.arg(change));
+            keyed.document.lines().reopen();
+            namesSecond(keyed);
+            keyed.document.discard();
+        }
+
+        const QString number = threeLines(u"120"_s);
+        run(uR"(
+            select save('220', '{"dwbh": "DWI00000001", "hw": "HWI00000001"}', jsonb_build_array(jsonb_build_object(
+                'spid', spid, 'hw', hw, 'GuidPiCi', GuidPiCi, 'pihao', pihao, 'shl', 4, 'hshj', 20)))
+            from splsk where djbh = :number and dj_sn = 2)"_s,
+            { { u"number"_s, number } });
+        KeyedDocument back(session, u"120"_s);
+        back.clerk.suits = [&](const Rows::Row &row) { return !row.rows->has(u"djbh") || row.text(u"djbh") == number; };
+        back.command(u"jxdjchongh"_s);
+        namesSecond(back);
+        back.document.discard();
+    }
+
     // Paid at once: the money leaves the book, and nothing is owed.
     void paid()
     {
@@ -956,6 +990,17 @@ private slots:
         QVERIFY2(refusalOf(changed).contains(u"正在款台 01上销售"_s), qPrintable(refusalOf(changed)));
         run(u"delete from tmp_pos_mast"_s);
         QCOMPARE(changed.save(), number.value(u"number").toString());
+
+        KeyedDocument late(session, u"812"_s);
+        late.command(u"kpdanjuxg"_s);
+        for (const QString &meanwhile :
+            { u"update GSP_ChuFang_hz set is_zx = '是'"_s, u"delete from tmp_dj_baohu"_s }) {
+            run(meanwhile);
+            const QString refusal = refusalOf(late);
+            QVERIFY2(
+                refusal.contains(u"退出后重新"_s) && !refusal.contains(u"草稿"_s), qPrintable(refusal)); // it has none
+        }
+        late.document.discard();
     }
 
     // Two buyers see the same goods on the list of what has to be ordered.
