@@ -653,6 +653,8 @@ QStringList dropScans(const std::function<bool(const QString &)> &isOver)
     return dropped;
 }
 
+bool areScansWaiting() { return !waiting.isEmpty(); }
+
 namespace {
 
 class SeparatorFilter : public QObject

@@ -2,6 +2,7 @@
 
 #include "client/definitions/LookUp.h"
 #include "client/retail/bill/Refusals.h"
+#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/LookupDialogs.h"
 #include "client/shell/GoodsNote.h"
@@ -277,6 +278,8 @@ void BillScreen::giveUpGoods()
     m_waiting.clear();
     m_lines.removeAll();
     forgetCustomer();
+    if (const QString late = dropLateScans(); !late.isEmpty())
+        warnSoon(late);
     m_session.log(u"取消整单交易"_s, gone);
 }
 

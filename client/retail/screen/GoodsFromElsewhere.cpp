@@ -7,6 +7,7 @@
 #include "client/documents/DocumentForm.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Refusals.h"
+#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/screen/BillCommands.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/BuyerIdentity.h"
@@ -454,7 +455,7 @@ void checkBeforePayment(QWidget *at, Session &session, const TillSettings &setti
     };
     const QStringList before = said();
     if (bill.head.text(u"idcard").isEmpty()) // else the screen has just asked, or the clerk who has priced it
-        requireBuyer(at, bill.head, bill.lines);
+        requireBuyer(at, session, bill.head, bill.lines);
     remindOfTraceCodes(at, session, bill);
     if (said() != before)
         session.database().run(uR"(
@@ -535,6 +536,8 @@ void saveCombination(BillScreen &screen)
     if (dialog.exec() != QDialog::Accepted)
         return;
     session.log(u"保存常用组合"_s, gone);
+    if (const QString late = dropLateScans(); !late.isEmpty())
+        screen.warnSoon(late);
     screen.begin();
     screen.focusGoods();
 }

@@ -1,6 +1,7 @@
 #include "client/retail/screen/SuspendedBills.h"
 
 #include "client/chooser/Chooser.h"
+#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -15,7 +16,7 @@ void suspend(BillScreen &screen)
     if (!screen.head().oldSlip().isEmpty())
         throw Refused(u"正在修改零售划价单:%1,不能挂账!"_s.arg(screen.head().oldSlip()));
     const std::optional<QString> remark = askText(&screen, u"零售挂账备注"_s, u"请在此处填写挂账原因："_s);
-    if (!remark)
+    if (!remark || waitsForScans(&screen))
         return;
     screen.head().keep();
     screen.session().database().call(
