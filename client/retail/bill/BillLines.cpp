@@ -254,7 +254,8 @@ void BillLines::checkCopies()
     if (!isWhole(quantity) && !isWhole(inBill(m_rows.currentRow()))) // an offer or a batch may have split them
         throw FieldRefused(u"shl"_s,
             u"购买数量填写有误,请注意填写购买数量应是: 购买数量 =  单份数量 * %1份!"_s.arg(formatted(copies)));
-    m_counter.warn(u"请注意单份数量是 %1，共 %2 份!"_s.arg(formatted(quantity / copies), formatted(copies)));
+    if (!isWeighed || quantity != copies) // she hasn't weighed it yet
+        m_counter.warn(u"请注意单份数量是 %1，共 %2 份!"_s.arg(formatted(quantity / copies), formatted(copies)));
 }
 
 // A number that is too large can be typed anew. One piece more can't become less: without it the next one is scanned.

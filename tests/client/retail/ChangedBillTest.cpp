@@ -210,9 +210,14 @@ private slots:
             QTest::qWait(20);
         }
         QCOMPARE(value(u"select trim_scale(sum(shl)) from tmp_pos_mxls where spbh = '03010001'"_s), u"15.75"_s);
-        const Answer refused(u"单份数量 * 7份"_s);
-        weigh(u"15.8"_s);
-        QTest::qWait(20);
+        {
+            const Answer refused(u"单份数量 * 7份"_s);
+            weigh(u"15.8"_s);
+            QTest::qWait(20);
+        }
+        press(u"Esc"_s);
+        scan(u"03010002"_s); // a gram for each, until she has weighed it
+        QCOMPARE(value(u"select trim_scale(shl) from tmp_pos_mxls where spbh = '03010002'"_s), u"7"_s);
     }
 
     // Seven doses of herbs, and a box of something else before and after them.
