@@ -168,7 +168,7 @@ private slots:
             const Answer question(asks, [&] {
                 QLineEdit *const phone = QApplication::activeModalWidget()->findChild<QLineEdit *>(u"lxrdh"_s);
                 if (isBuyer) {
-                    for (const QString &text : { u"330102198001010011"_s, u"李建国"_s, u"13800000000"_s }) {
+                    for (const QString &text : { u"330102198001010018"_s, u"李建国"_s, u"13800000000"_s }) {
                         typeByHand(text);
                         press(u"Tab"_s);
                     }
