@@ -27,12 +27,14 @@ using namespace std::chrono_literals;
 namespace {
 
 const QString payments = u"VZ_PayNew"_s;
+const QString noPayments = u"还没有连接支付平台，请先在系统设置里填写“支付服务地址”"_s;
 
 struct Place
 {
     Service ask;
     std::shared_ptr<std::mutex> line = {}; // of those that take one call at a time
     bool isSimulated = false;
+    bool isMissing = false; // and nothing may be simulated instead
     QString address = {}; // as the setting has it
 };
 
@@ -191,15 +193,28 @@ void placeServices(const Session &session)
 
 void placePayments(const Session &session)
 {
-    const QString address
-        = session.database().run(u"select setting('支付设置', '支付服务地址')"_s).first().value(0).toString();
+    const Rows rows = session.database().run(
+        u"select setting('支付设置', '支付服务地址') as address, is_example() as is_example"_s);
+    const QString address = rows.first().text(u"address");
     if (const auto now = places().constFind(payments); now != places().cend() && now->address == address)
         return;
     if (const QString fault = faultOfPaymentAddress(address); !fault.isEmpty())
         installService(payments, [fault](const QString &, const TParcel &) { return silence(fault); });
     else
         placeService(payments, address.isEmpty() ? u":/answers/payments.json"_s : address);
-    places()[payments].address = address;
+    Place &place = places()[payments];
+    place.address = address;
+    if (place.isSimulated && !rows.first().value(u"is_example").toBool()) {
+        place.ask = [](const QString &, const TParcel &) { return silence(noPayments); };
+        place.isMissing = true;
+    }
+}
+
+void requirePayments(const Session &session)
+{
+    placePayments(session);
+    if (placeOf(payments).isMissing)
+        throw Refused(noPayments + u"。\n在那以前不能用手机收款或退款，请改用其他方式"_s);
 }
 
 QString faultOfPaymentAddress(const QString &place)
@@ -237,6 +252,8 @@ QString simulationNote(const QString &service)
         { u"VZ_DurUdurir"_s, u"追溯平台地址"_s }, { u"VZ_CloudGetInfo"_s, u"云资料地址"_s } };
     if (!placeOf(service).isSimulated)
         return {};
+    if (placeOf(service).isMissing)
+        return noPayments;
     const QString address = addresses.value(service);
     return u"模拟服务：没有连接外部平台"_s
         + (address.isEmpty() ? QString() : u"，请先在系统设置里填写“%1”"_s.arg(address));

@@ -3,6 +3,7 @@
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/SoldBill.h"
 #include "client/retail/checkout/PhoneDialogs.h"
+#include "client/shell/PaymentService.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Message.h"
@@ -23,6 +24,8 @@ public:
     double take(double amount) override
     {
         const Session &session = m_place.session;
+        if (!isPaidByPhone(session, m_place.bill.serial())) // else it goes on with that
+            requirePayments(session);
         const QString provider = paymentProvider(session, m_place.isRefund() ? origin() : QString());
         if (PaymentGateway(session, provider).merchant().isEmpty())
             throw Refused(u"移动支付商户号不允许为空!请在系统管理的“收钱吧支付设置”里填写"_s);

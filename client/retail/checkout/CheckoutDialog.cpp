@@ -80,9 +80,8 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &b
     acceptScans(this, [this](const QString &typed) {
         if (typed.contains(u'.') || typed.size() > longestBarcode) // a sum, or a payment code
             return true;
-        if (!isShownCard(this, m_session, m_bill, typed) && !isShownArticle(this, m_session, m_bill, typed))
-            m_remark->setText(m_bill.takesGoods || !m_bill.refundedSale.isEmpty() ? u"请在本单完成后重新扫描"_s
-                                                                                  : u"扫描的条码收款后处理"_s);
+        if (!isShownCard(this, m_session, m_bill, typed))
+            m_remark->setText(u"扫描的条码收款后处理"_s);
         return false;
     });
     showAmounts();

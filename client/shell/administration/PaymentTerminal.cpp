@@ -228,6 +228,7 @@ void TFrmshouqianba_Options::activate()
             request.set(line.name, m_fields->text(line.name));
     }
     requireKey(m_session);
+    requirePayments(m_session);
     if (m_answer.text(u"msg_code") != u"200" || request.text(u"code") != m_activated)
         m_answer = askService(this, { u"VZ_PayNew"_s, u"shouqianba_Activate"_s, request });
     m_activated = request.text(u"code");

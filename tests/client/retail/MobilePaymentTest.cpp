@@ -6,6 +6,7 @@
 #include "client/retail/refunds/Refunds.h"
 #include "client/retail/slips/Settlement.h"
 #include "client/retail/slips/SlipStation.h"
+#include "client/shell/PaymentService.h"
 #include "tests/client/retail/OpenTill.h"
 
 #include <QLineEdit>
@@ -770,6 +771,41 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, MobilePayment(session, till->head().serial(), 10));
     }
 
+    // Simulated money is for a shop with example goods. In any other one nobody has paid, whatever the provider is called,
+    // and also for what was sent before.
+    void ownShopWithoutAProvider()
+    {
+        const QString example = u"update spkfk set pizhwh = '%1' where spid = 'SPH00000001'"_s;
+        const QString number = value(u"select pizhwh from spkfk where spid = 'SPH00000001'"_s);
+        session.database().run(example.arg(u"国药准字H10000001"_s));
+        placeServices(session);
+        const QString count = u"select count(*) from DAT_MobilePayOrder"_s, before = value(count);
+        open();
+        scan(article);
+        for (const QString &provider : { u"收钱吧"_s, u"付呗"_s }) {
+            setUp(u"商户支付类型设置"_s, provider);
+            {
+                const Answer checkout(u"收款结帐"_s, [&] {
+                    {
+                        const Answer missing(u"还没有连接支付平台"_s);
+                        press(u"2, Return"_s);
+                    }
+                    press(u"Esc"_s);
+                });
+                press(u"F12"_s);
+            }
+            QCOMPARE(value(count), before);
+            const PaymentGateway gateway(session, provider);
+            for (const double money : { 16.8, -16.8 }) {
+                MobileOrder order;
+                order.money = money;
+                const ServiceCall call = money > 0 ? gateway.pay(order, u"13456789011"_s) : gateway.giveBack(order);
+                QCOMPARE(gateway.read(order, call, askService(till.get(), call)).said, QString());
+            }
+        }
+        session.database().run(example.arg(number));
+    }
+
     // Who took the money gives it back. Where payments go is asked each time, whoever has changed it.
     void whereMoneyGoes()
     {
@@ -781,6 +817,7 @@ private slots:
 
         placeServices(session);
         QVERIFY(!simulationNote(u"VZ_PayNew"_s).isEmpty());
+        requirePayments(session);
         for (const auto &[address, said] :
             { std::pair(u"http://192.0.2.1"_s, u"https://"_s), std::pair(u"http://127.0.0.1:9"_s, u"没有应答"_s) }) {
             session.database().run(
