@@ -24,7 +24,7 @@ static void price(Tariff &tariff, const Promotion &, const Taken &taken)
             reached = &grade;
     if (!reached)
         return tariff.take(taken.usualPrice);
-    const QString text = u"满%1盒打%2折扣"_s.arg(formatted(taken.pieces), formatted(reached->rate));
+    const QString text = u"满%1盒打%2折扣"_s.arg(formatted(reached->quantity), formatted(reached->rate));
     tariff.take(rounded(taken.article.listPrice * reached->rate / 100, 3), ManyBoxes, text);
     tariff.hint = u"此商品正在执行促销"_s + text;
 }

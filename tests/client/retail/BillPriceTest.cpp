@@ -152,8 +152,8 @@ private slots:
         const Article boxes = article(
             { { .kind = ManyBoxes, .quantity = 3, .rate = 90 }, { .kind = ManyBoxes, .quantity = 5, .rate = 80 } });
         add("two boxes", boxes, member, { a(2) }, "2 x 9");
-        add("four boxes", boxes, member, { a(2), a(2) }, "2 x 9 满4盒打90折扣, 2 x 9 满4盒打90折扣");
-        add("six boxes", boxes, member, { a(6) }, "6 x 8 满6盒打80折扣");
+        add("four boxes", boxes, member, { a(2), a(2) }, "2 x 9 满3盒打90折扣, 2 x 9 满3盒打90折扣");
+        add("six boxes", boxes, member, { a(6) }, "6 x 8 满5盒打80折扣");
 
         // --- what hangs on other articles: B costs 20, and nothing counts for S ---
         const Promotion reward{ .kind = SpendAndGet, .price = 1, .amount = 100 };

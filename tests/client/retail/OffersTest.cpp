@@ -180,7 +180,7 @@ private slots:
         offer(5, u"01040007"_s, u"0, 0, 0, 28, 100"_s);
         scan(u"01020009"_s);
         {
-            const Answer gift(u"赠品88"_s, u"Tab, Return"_s);
+            const Answer gift(u"是/否赠品"_s, u"Tab, Return"_s);
             scan(u"01040007"_s);
         }
         QCOMPARE(paid(), 28.0);
@@ -211,7 +211,7 @@ private slots:
     {
         QFETCH(int, kind);
         QFETCH(QString, terms);
-        Answer present(u"赠品88"_s, u"Tab, Return"_s);
+        Answer present(u"是/否赠品"_s, u"Tab, Return"_s);
         if (kind == MemberLimit) {
             shop.database().run(u"insert into "_s + terms);
             press(u"F3"_s);
@@ -276,7 +276,7 @@ private slots:
         offer(4, u"01020003"_s, u"0, 1, 0, 0, 100"_s);
         offer(2, u"01020001"_s, u"14, 0, 0, 0, 100"_s);
         for (int i = 0; i < 2; ++i) {
-            const Answer bundle(u"捆绑促销"_s), gift(u"赠品88"_s, u"Tab, Return"_s);
+            const Answer bundle(u"捆绑促销"_s), gift(u"是/否赠品"_s, u"Tab, Return"_s);
             press(u"Ctrl+K"_s);
         }
         QCOMPARE(paid(), 30.0);
