@@ -14,8 +14,6 @@
 #include "platform/widgets/Progress.h"
 #include "platform/widgets/Tree.h"
 
-#include <cmath>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -428,22 +426,8 @@ void mustBeRightBatch(Dataset &line, const Rows &found)
         throw Refused(u"批号“%1”已更正为“%2”，请核对后再输入实盘数量"_s.arg(batch, right));
 }
 
-static void mustBeWhole(WorkSheet &sheet)
-{
-    const Dataset &line = sheet.lines();
-    const double count = line.number(u"shpshl");
-    if (count == std::trunc(count))
-        return;
-    const Rows inParts
-        = sheet.session().database().run(u"select sold_in_parts(:spid)"_s, { { u"spid"_s, line.value(u"spid") } });
-    if (!inParts.first().value(0).toBool())
-        throw Refused(u"%1 不拆零销售，数量必须是整数，请重新填写"_s.arg(line.text(u"spmch")));
-}
-
 void replaceCount(WorkSheet &sheet, const Rows &others, bool isCounted)
 {
-    if (isCounted)
-        mustBeWhole(sheet);
     Dataset &line = sheet.lines();
     const Rows::Row before = others.first();
     if (!others.isEmpty() && !(isCounted && before.number(u"shpshl") == line.number(u"shpshl"))) {

@@ -21,9 +21,6 @@ namespace {
 
 const QColor typedHere = Qt::yellow, floorColour(94, 236, 235), ceilingColour(247, 208, 147), wheat(245, 222, 179);
 
-// Of whom the goods are to come from, not of who brought them last.
-const QString partnerCode = u"(select min(m.danwbh) from mchk m where m.dwmch = t.dwmch and t.dwmch <> '') as danwbh"_s;
-
 SheetSource partners(Session &session)
 {
     return { .rows = storedList(session, u"smart_dw"_s),
@@ -181,15 +178,14 @@ WorkSheetKind quoteList(Session &session)
         .owner = WorkSheetKind::Owner::Shop,
         .empty = u"还没有报货商品：点“手工添加报货商品”，或在后面两页里报货"_s,
         .table = u"SmartQuoteGoodsSumList"_s,
-        .rows
-        = u"select coalesce(f.kcshl, 0) as kcshl, t.*, g.sptm, %1 from SmartQuoteGoodsSumList t " // as it is by now
-          "left join spkfk g on g.spid = t.spid left join sellable_stock f on f.spid = t.spid"_s.arg(partnerCode),
+        .rows = u"select coalesce(f.kcshl, 0) as kcshl, t.*, g.sptm from SmartQuoteGoodsSumList t " // as it is by now
+                "left join spkfk g on g.spid = t.spid left join sellable_stock f on f.spid = t.spid"_s,
         .order = u"t.OrderGoodsState, t.spmch"_s,
         .layout = { KeptLayout::Lists, u"SmartQuoteGoodsSumList"_s, u"报货商品汇总"_s },
         .typed = { u"bhshl"_s, u"dwmch"_s },
         .cells = { { u"dwmch"_s, partners(session) } },
         .finders = { { .caption = u"输入助记码/名称查找(&F)"_s },
-            { .caption = u"单位编号/名称查找(&D)"_s, .contains = { u"dwmch"_s }, .begins = { u"danwbh"_s } } },
+            { .caption = u"单位编号/名称查找(&D)"_s, .contains = { u"dwmch"_s }, .begins = { u"zhjhdanwbh"_s } } },
         .state = whatIsMissing,
         .commands = [](WorkSheet &sheet) -> QList<Command> {
             return { { .caption = u"刷新(&R)"_s, .work = [&sheet] { refresh(sheet); } },
@@ -399,15 +395,14 @@ WorkSheetKind warnings(Session &session)
         .initial = { { u"start_rq"_s, session.today() }, { u"end_rq"_s, session.today() } },
         .table = u"SmartStockUpDownWarnDetail"_s,
         .key = { u"djbh"_s },
-        .rows = u"select t.*, g.sptm, %1 from SmartStockUpDownWarnDetail t left join spkfk g on g.spid = t.spid"_s.arg(
-            partnerCode),
+        .rows = u"select t.*, g.sptm from SmartStockUpDownWarnDetail t left join spkfk g on g.spid = t.spid"_s,
         .order = u"t.spmch"_s,
         .layout = { KeptLayout::Lists, u"SmartStockUpDownWarnDetail"_s, u"库存上下限预警明细"_s },
         .typed = { u"bhshl"_s, u"dwmch"_s },
         .cells = { { u"dwmch"_s, partners(session) } },
         .remove = u"删除单品"_s,
         .finders = { { .caption = u"输入助记码/名称查找(&F)"_s },
-            { .caption = u"单位编号/名称查找(&D)"_s, .contains = { u"dwmch"_s }, .begins = { u"danwbh"_s } } },
+            { .caption = u"单位编号/名称查找(&D)"_s, .contains = { u"dwmch"_s }, .begins = { u"zhjhdanwbh"_s } } },
         .commands = [](WorkSheet &sheet) -> QList<Command> {
             return { { .caption = u"按日期生成库存上下限预警商品(&G)"_s, .work = [&sheet] { warn(sheet); } },
                 { .caption = u"删除库存预警单据"_s, .work = [&sheet] { removeWarning(sheet); } },

@@ -97,8 +97,6 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     prepareLines();
     start();
     prepareGrid();
-    if (m_kind.mayAppend) // the first letter goes where it belongs
-        goToTyped();
     if (m_kind.onOpened)
         m_kind.onOpened(*this);
 }

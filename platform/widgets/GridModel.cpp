@@ -92,7 +92,6 @@ void GridModel::follow()
         m_keptRows.clear();
         m_keptIndexes.clear();
         emit layoutChanged({}, VerticalSortHint);
-        makeRoomFor(0, rowCount() - 1); // other rows are shown now
     });
 }
 

@@ -42,12 +42,6 @@ bool leavesPage(const QWidget *from, const QWidget *to)
     return from && to && !from->isAncestorOf(to);
 }
 
-bool isLetter(const QKeyEvent &key)
-{
-    return !key.text().isEmpty() && key.text().at(0).isPrint()
-        && !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-}
-
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
 void setWrong(QWidget *editor, bool wrong)
@@ -619,10 +613,6 @@ void GridView::keyPressEvent(QKeyEvent *event)
             return void(m_grid.enter(currentIndex().row(), m_column, QString()));
         return event->ignore();
     default:
-        if (mayAppend && m_model.rowCount() == 0 && isLetter(*event)) // of the first line, which Enter would begin
-            moveOn();
-        if (m_editor) // which that has opened
-            return void(QApplication::sendEvent(GridCells::lineIn(m_editor), event));
         break;
     }
     QTableView::keyPressEvent(event);

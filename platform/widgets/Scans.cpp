@@ -653,8 +653,6 @@ QStringList dropScans(const std::function<bool(const QString &)> &isOver)
     return dropped;
 }
 
-bool areScansWaiting() { return !waiting.isEmpty(); }
-
 namespace {
 
 class SeparatorFilter : public QObject

@@ -35,7 +35,6 @@ void acceptScans(QWidget *field, std::function<bool(const QString &code)> wants 
 
 // What still waits for a window below a dialog, though what it was scanned for is over: it reaches nobody. Answers it.
 QStringList dropScans(const std::function<bool(const QString &code)> &isOver);
-bool areScansWaiting();
 
 // The character between the parts of a long code, which no line takes by itself. These do.
 constexpr QChar separatorOfParts = u'\x1d';

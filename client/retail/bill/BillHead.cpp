@@ -256,6 +256,14 @@ void BillHead::takeCard(const Rows &cards)
     m_row.set(u"koul", buyer.rate);
 }
 
+Values BillHead::card() const
+{
+    if (!m_buyer.isMember())
+        return {};
+    return { { u"CardCode"_s, m_card }, { u"CardName"_s, m_row.text(u"CardName") }, { u"cardid"_s, m_buyer.cardId },
+        { u"jifen"_s, m_row.value(u"jifen") } };
+}
+
 void BillHead::forgetCard()
 {
     m_row.set({ { u"CardName"_s, QString() }, { u"cardid"_s, QString() }, { u"jifen"_s, 0 }, { u"koul"_s, 100 } });

@@ -35,6 +35,7 @@ public:
     void check(); // throws FieldRefused
     void checkCard();
     bool keepCard(); // of a bill that has waited; false when it isn't valid any more: the bill goes on without it
+    Values card() const; // whose prices count, whatever is being typed; empty without one
     void forgetCard(); // the code stays as it is typed
     void forgetCustomer(); // another one comes; who sells stays
     // What another head says of its customer: that of a suspended bill, a priced slip, an older sale. Its seller and

@@ -254,8 +254,7 @@ void BillLines::checkCopies()
     if (!isWhole(quantity) && !isWhole(inBill(m_rows.currentRow()))) // an offer or a batch may have split them
         throw FieldRefused(u"shl"_s,
             u"购买数量填写有误,请注意填写购买数量应是: 购买数量 =  单份数量 * %1份!"_s.arg(formatted(copies)));
-    if (!isWeighed || quantity != copies) // she hasn't weighed it yet
-        m_counter.warn(u"请注意单份数量是 %1，共 %2 份!"_s.arg(formatted(quantity / copies), formatted(copies)));
+    m_counter.warn(u"请注意单份数量是 %1，共 %2 份!"_s.arg(formatted(quantity / copies), formatted(copies)));
 }
 
 // A number that is too large can be typed anew. One piece more can't become less: without it the next one is scanned.
@@ -302,7 +301,7 @@ void BillLines::checkPrice(const OnCounter &goods)
     };
     const bool isExplained = line.kind != Gift && std::ranges::any_of(goods.bill.lines, explains);
     if (line.price == 0 && line.pieces > 0 && !(isOffered && m_rows.state() != Dataset::State::Insert) && !isExplained
-        && !m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
+        && !m_counter.ask(u"单价为零请问此商品是/否赠品?"_s))
         throw Withdrawn(u"单价不能为零,请重新填写"_s); // what nobody has typed costs something again without its reason
     if (rounded(line.listPrice * line.pieces) == 0 || !m_rows.value(u"shlv").isValid())
         throw FieldRefused(u"dj"_s, u"过程：保存前金额计算有问题！，数量和单价填写有误请仔细检查更正"_s);
@@ -551,6 +550,12 @@ void BillLines::heedCard(bool counts, bool alsoTyped, bool says)
     if (goods.isTold && m_seen.isEmpty())
         m_seen = m_written;
     writeAnew(goods, says);
+}
+
+bool BillLines::hasLines(bool ignoringCard) const
+{
+    const OnCounter goods = this->goods();
+    return std::ranges::find(goods.items, ignoringCard, &Item::ignoresCard) != goods.items.end();
 }
 
 void BillLines::priceAnew(bool alsoTyped)

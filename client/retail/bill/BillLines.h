@@ -56,6 +56,7 @@ public:
     void priceAnew(bool alsoTyped = false); // else what the cashier has set stays
     // The same after a card was shown or taken back. When it doesn't count, these goods cost what they do without it.
     void heedCard(bool counts, bool alsoTyped = false, bool says = true);
+    bool hasLines(bool ignoringCard) const; // as heedCard() has left them
     QStringList typedPrices() const; // names of the goods whose price the cashier has set
     // Goods that have waited are in the bill again, and cost what they do now. What can't be sold like that any more
     // leaves it.

@@ -197,12 +197,8 @@ void BillLines::take(const Values &found, bool isGoods)
         if (each.value.isValid())
             known.set(each.name, each.value);
     m_rows.set(known);
-    if (!isGoods)
-        return;
-    const bool isOfDoses = isHerb(m_rows.currentRow()) || !hasHerbs();
-    if (m_rows.state() == Dataset::State::Insert && m_rows.number(u"shl") == 1 && isOfDoses) // nobody has typed it
-        m_rows.set(u"shl", m_head.copies());
-    takeUsualPrice();
+    if (isGoods)
+        takeUsualPrice();
 }
 
 void BillLines::takeUsualPrice()

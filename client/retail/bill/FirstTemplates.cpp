@@ -18,8 +18,7 @@ head height=21.5
 text box=0,0,52,7 size=12 align=center text="{shop}"
 text box=0,8,52,4.5 text="小票号：[xiaoph]"
 text box=0,12.5,52,4.5 text="时间：[rq] [ontime]"
-text box=0,17,30,4.5 text="收款员：[shky]"
-text box=30,17,22,4.5 if="frDBDataSet_mast.cardname <> ''" text="会员：[cardname]"
+text box=0,17,52,4.5 text="收款员：[shky]　会员：[cardname]"
 
 head height=4.5 if="frDBDataSet_mast.cardcode <> ''"
 text box=0,0,52,4.5 text="[member]"

@@ -23,6 +23,5 @@ struct PayableBill
     QList<Rows> answers; // to what was asked besides
     QString function = {}; // of the menu, whose rights count when something is taken off
     bool takesCard = false; // its screen does, when the customer shows one only now
-    bool takesGoods = false; // the same, when he wants something else
     QString refundedSale = {}; // djbh: where the money came from goes back
 };

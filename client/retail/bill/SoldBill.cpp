@@ -13,7 +13,6 @@
 #include "platform/data/Rounding.h"
 
 #include <QDir>
-#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -85,29 +84,6 @@ QStringList SoldBill::marks() const
     if (!copied.isEmpty())
         marks += { u"【重复打印】"_s, copied };
     return marks;
-}
-
-// Whoever weighs herbs reads with each of them how much goes into one dose.
-RowSource SoldBill::onPaper(RowSource rows) const
-{
-    const double copies = head.isEmpty() ? 1 : head.first().number(u"copys");
-    const int name = rows.column(u"spmch"), article = rows.column(u"spid");
-    QHash<QString, QList<double>> weights;
-    for (const Values &herb : herbs())
-        weights[herb.value(u"spid").toString()] += herb.value(u"shl").toDouble();
-    if (copies <= 1 || weights.isEmpty() || name < 0 || article < 0)
-        return rows;
-    rows.value = [=, plain = rows.value](int row, int column) {
-        const QVariant value = plain(row, column);
-        const QList<double> parts = column == name ? weights.value(plain(row, article).toString()) : QList<double>();
-        if (parts.isEmpty())
-            return value;
-        const double each = rounded(std::accumulate(parts.begin(), parts.end(), 0.0) / copies);
-        const QString doses = parts.size() > 1 ? u"%1 各批合计%2份, 每份%3%4"_s : u"%1 %2份, 每份%3%4"_s;
-        return QVariant(doses.arg(value.toString().trimmed(), formatted(copies), formatted(each),
-            plain(row, rows.column(u"dw")).toString().trimmed()));
-    };
-    return rows;
 }
 
 Batches batchesOf(const Dataset &lines)
@@ -274,7 +250,7 @@ static void composeReceipt(const TillSettings &settings, const SoldBill &bill, b
     PrintPosReceipt(settings.folder, settings.lastReceipt(),
         { .head = RowSource::of(QList<Values>{ head }),
             .tenders = RowSource::of(bill.tenders),
-            .lines = inBatch ? RowSource::of(bill.otherGoods()) : bill.onPaper(RowSource::of(bill.lines)),
+            .lines = inBatch ? RowSource::of(bill.otherGoods()) : RowSource::of(bill.lines),
             .classes = RowSource::of(bill.classes),
             .marks = bill.marks(),
             .herbs = inBatch ? std::optional(bill.priceOfHerbs()) : std::nullopt },
@@ -297,7 +273,7 @@ Report receiptReport(Session &session, const TillSettings &settings, const SoldB
     Report report(session, ReportFolder{ QDir(settings.folder).dirName(), key + (inBatch ? u"yipi"_s : u"mx"_s) });
     report.first = firstReport(type == slipProfile.type, inBatch, settings.shopName);
     report.completed = [first = report.first](const ReportTemplate &design) { return withItsDuties(design, first); };
-    report.data.setRows(u"frDBDataSet_mxls"_s, bill.onPaper(RowSource::of(bill.lines)), u"商品明细"_s);
+    report.data.setRows(u"frDBDataSet_mxls"_s, RowSource::of(bill.lines), u"商品明细"_s);
     report.data.setRows(u"frDBDataSet_mast"_s, RowSource::of(bill.head), u"单据"_s);
     report.data.setRows(u"frDBDataSet_jels"_s, RowSource::of(bill.tenders), u"付款方式"_s);
     report.data.setRows(u"frDBDataSet_spflhz"_s, RowSource::of(bill.classes), u"商品分类汇总"_s);
@@ -305,10 +281,10 @@ Report receiptReport(Session &session, const TillSettings &settings, const SoldB
     for (const QString &column : bill.head.columns())
         report.data.setVariable(category, column.toLower() + u'#' + column.toLower(), bill.head.first().text(column));
     report.data.setVariable(
-        category, u"cap_sshje#大写金额"_s, MoneyToChineseCapital(bill.head.first().number(u"sshje")));
-    report.data.setVariable(category, u"member#会员卡和积分"_s, bill.member());
-    report.data.setVariable(category, u"herbs#中草药金额"_s, bill.priceOfHerbs());
-    report.data.setVariable(category, u"marks#单据标记"_s, bill.marks().join(u'\n'));
+        category, u"cap_sshje#cap_sshje"_s, MoneyToChineseCapital(bill.head.first().number(u"sshje")));
+    report.data.setVariable(category, u"member#member"_s, bill.member());
+    report.data.setVariable(category, u"herbs#herbs"_s, bill.priceOfHerbs());
+    report.data.setVariable(category, u"marks#marks"_s, bill.marks().join(u'\n'));
     return report;
 }
 

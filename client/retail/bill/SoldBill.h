@@ -1,7 +1,6 @@
 #pragma once
 
 #include "platform/data/Database.h"
-#include "platform/reports/RowSource.h"
 
 #include <QHash>
 
@@ -38,7 +37,6 @@ struct SoldBill
     // In several doses they are printed as one: what is in them doesn't concern the customer.
     QList<Values> herbs() const;
     QList<Values> otherGoods() const;
-    RowSource onPaper(RowSource rows) const; // its lines
     double priceOfHerbs() const;
 
     QString copied = {}; // when its paper was printed once more

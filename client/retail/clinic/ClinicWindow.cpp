@@ -316,10 +316,13 @@ bool TFrmClinicDiagnose::takePatient(const Values &card)
             warnOfAnother();
         return true;
     }
-    m_prescription->dropCard(card.isEmpty() ? BillScreen::Next::NoCard : BillScreen::Next::Card);
+    const Values counting = m_prescription->head().card();
+    const bool isSame = !code.isEmpty() && counting.value(u"CardCode").toString() == code;
+    if (!isSame)
+        m_prescription->dropCard(card.isEmpty() ? BillScreen::Next::NoCard : BillScreen::Next::Card);
     writeHead();
     if (!card.isEmpty())
-        m_prescription->takeCard();
+        m_prescription->takeCard(isSame ? counting : Values());
     return true;
 }
 

@@ -2,7 +2,6 @@
 
 #include "client/retail/bill/Counter.h"
 #include "client/retail/checkout/CheckoutDialog.h"
-#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/refunds/RefundLines.h"
 #include "client/retail/refunds/SaleToRefund.h"
 #include "client/shell/BookingNote.h"
@@ -383,8 +382,6 @@ void TFrmLs_pos_refund::refund()
         made.serial);
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)
         return m_payments.look();
-    if (const QString late = dropLateScans(); !late.isEmpty())
-        tellSoon(this, late);
     m_paidBack = known();
     m_paidBack.set({ { u"lshh"_s, made.serial }, { u"lshh_hj"_s, sale.value(u"lshh") } });
     afterPayment([this] { clearPaidBack(); });

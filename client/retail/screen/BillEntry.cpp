@@ -2,7 +2,6 @@
 
 #include "client/definitions/LookUp.h"
 #include "client/retail/bill/Refusals.h"
-#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/LookupDialogs.h"
 #include "client/shell/GoodsNote.h"
@@ -278,8 +277,6 @@ void BillScreen::giveUpGoods()
     m_waiting.clear();
     m_lines.removeAll();
     forgetCustomer();
-    if (const QString late = dropLateScans(); !late.isEmpty())
-        warnSoon(late);
     m_session.log(u"取消整单交易"_s, gone);
 }
 
@@ -556,43 +553,77 @@ bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
         = takesOnly && found.count() == 1 ? found.first().values() : chooseForHead(this, m_session, scheme, found);
     if (!chosen)
         return false;
-    if (isCard(field))
-        dropCard(Next::Card);
+    const Values before = isCard(field) ? m_head.card() : Values();
+    if (isCard(field)) {
+        m_lines.dropUnfinished();
+        m_lines.store();
+        m_head.row().set({ { u"CardName"_s, QString() }, { u"cardid"_s, QString() }, { u"jifen"_s, 0 } });
+    }
     for (const Values::Value &each : *chosen)
         if (Field *const target = m_headFields->field(each.name)) {
             m_head.row().set(each.name, each.value);
             target->restate(m_head.row().text(each.name)); // it may be who stood there already
         }
     if (isCard(field))
-        takeCard();
+        takeCard(before);
     return true;
 }
 
 // The customer shows a card when goods are on the bill already.
-void BillScreen::takeCard()
+void BillScreen::takeCard(const Values &before)
 {
     m_lines.dropUnfinished();
     m_lines.store();
     m_head.checkCard();
     if (m_lines.rows().isEmpty())
         return;
+    const QString old = before.value(u"CardCode").toString(), code = m_head.row().text(u"CardCode");
+    const bool isSame = old == code;
+    if (isSame && !m_lines.hasLines(true))
+        return;
+    const bool hasPrices = !old.isEmpty() && !isSame && m_lines.hasLines(false); // of the old card: they need it
+    const QString change = hasPrices ? u"会员卡 %1 换成 %2，取消则不换。\n"_s.arg(old, code) : QString();
     const double rate = m_head.buyer().rate;
     const QString shown = formatted(rate / 100);
     const bool isRate = rate != 100;
-    if (!ask(this, isRate ? u"请问是否刷新折扣卡<->%1价格？"_s.arg(shown) : u"请问是否刷新会员价？"_s,
-            { .buttons = Question::OkCancel, .yesIsDefault = true }))
-        return m_lines.heedCard(false, false, false);
+    if (!ask(this, change + (isRate ? u"请问是否刷新折扣卡<->%1价格？"_s.arg(shown) : u"请问是否刷新会员价？"_s),
+            { .buttons = Question::OkCancel, .yesIsDefault = true })) {
+        if (!hasPrices)
+            return isSame ? void() : m_lines.heedCard(false, false, false);
+        m_head.row().set(before);
+        return m_head.checkCard();
+    }
     if (isRate)
         hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
-    const double before = m_lines.totals().paid;
+    const double paid = m_lines.totals().paid;
     m_lines.heedCard(true, !isRate);
     hint(u"欢迎光临..."_s);
     QString done = isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s;
-    if (isRate && m_lines.totals().paid == before)
+    if (isRate && m_lines.totals().paid == paid)
         done = u"单据上的商品用这张卡价格不变"_s;
     if (const QStringList typed = m_lines.typedPrices(); !typed.isEmpty())
         done += u"\n手工改过的价格没有变: "_s + typed.join(u'、');
     tell(this, (std::exchange(m_warnings, {}) << done).join(u"\n\n"_s), Sign::Info); // one box for all
+}
+
+Values BillScreen::shownCard()
+{
+    if (!takesCards())
+        return {};
+    m_head.checkCard(); // it may only have been typed
+    return m_head.card();
+}
+
+Values BillScreen::withCard(const Values &shown, Values head)
+{
+    const QString here = shown.value(u"CardCode").toString(), there = head.value(u"CardCode").toString();
+    const auto isUsed = [&] {
+        return ask(this, u"刚才扫描的会员卡是 %1，单据上的是 %2。\n要用刚才扫描的这张吗？"_s.arg(here, there),
+            { .yesIsDefault = true });
+    };
+    if (!here.isEmpty() && here != there && (there.isEmpty() || isUsed()))
+        head.set(shown);
+    return head;
 }
 
 void BillScreen::dropCard(Next next)

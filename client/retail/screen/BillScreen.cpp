@@ -166,7 +166,7 @@ void BillScreen::finish()
         catchUp();
         takeTyped();
         confirmSlipChange();
-        requireBuyer(this, m_session, m_head.row(), m_lines.rows());
+        requireBuyer(this, m_head.row(), m_lines.rows());
         storeHead();
         if (m_lines.rows().isEmpty())
             throw FieldRefused(u"spbh"_s, u"没有商品可以结帐！"_s);
@@ -187,8 +187,6 @@ void BillScreen::finish()
             warnSoon(u"会员卡 %1 是在上一单收款时扫描的，没有用上。\n下一位顾客的卡请重新扫描。"_s.arg(card));
     };
     dropCards();
-    if (const QString late = dropLateScans(); !late.isEmpty())
-        warnSoon(late);
 
     m_lostAnswers = isDone;
     const auto goOn = [this] {

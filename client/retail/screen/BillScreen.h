@@ -58,7 +58,10 @@ public:
     void leavePayment(); // goods have been taken off the bill
     bool takesCards() const; // a doctor chooses her patient
     bool takeCard(const QString &code); // that was scanned where goods belong
-    void takeCard(); // the head has another one: prices may change
+    // The head has another one: prices may change. Until that is answered they stay, and so does the card `before`.
+    void takeCard(const Values &before = {});
+    Values shownCard(); // by the customer who is here
+    Values withCard(const Values &shown, Values head); // a bill that comes back, for who has shown this card
     enum class Next { NoCard, Card }; // then that one's prices are told, not those without any
     void dropCard(Next next = Next::NoCard); // and so do those that it gave
     void changeCard(); // its box is empty for another one

@@ -1,6 +1,5 @@
 #include "client/retail/screen/BuyerIdentity.h"
 
-#include "client/shell/GoodsScan.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
@@ -9,7 +8,6 @@
 #include "platform/widgets/Scans.h"
 
 #include <QLabel>
-#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -34,13 +32,7 @@ static bool isIdentityNumber(const QString &number)
     return number[17].toUpper() == u"10X98765432"[sum % 11];
 }
 
-static bool isTelephone(const QString &code)
-{
-    static const QRegularExpression telephone(u"^[+\\d][\\d-]{5,13}$"_s);
-    return telephone.match(code).hasMatch() && !isBarcode(code);
-}
-
-void requireBuyer(QWidget *at, Session &session, Dataset &head, const Dataset &lines)
+void requireBuyer(QWidget *at, Dataset &head, const Dataset &lines)
 {
     if (!isControlled(lines))
         return;
@@ -49,8 +41,7 @@ void requireBuyer(QWidget *at, Session &session, Dataset &head, const Dataset &l
                                          { .name = u"idcardName"_s, .caption = u"姓名："_s, .width = 2 },
                                          { .name = u"lxrdh"_s, .caption = u"联系电话："_s, .width = 2 } },
         FieldForm::Dialog);
-    acceptScans(form->field(u"lxrdh")->widget(), // the telephone of a member is no card here
-        [&](const QString &code) { return isTelephone(code) && !isArticle(session, code); });
+    acceptScans(form->field(u"lxrdh")->widget()); // the telephone of a member is no card here
     dialog.content()->addWidget(look::makeLabel(u"购买管制商品，请出示身份证存档"_s, look::Text::Heading));
     dialog.content()->addWidget(form);
     Values buyer; // typed already, when the checkout was left

@@ -7,7 +7,6 @@
 #include "client/documents/DocumentForm.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Refusals.h"
-#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/screen/BillCommands.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/BuyerIdentity.h"
@@ -455,7 +454,7 @@ void checkBeforePayment(QWidget *at, Session &session, const TillSettings &setti
     };
     const QStringList before = said();
     if (bill.head.text(u"idcard").isEmpty()) // else the screen has just asked, or the clerk who has priced it
-        requireBuyer(at, session, bill.head, bill.lines);
+        requireBuyer(at, bill.head, bill.lines);
     remindOfTraceCodes(at, session, bill);
     if (said() != before)
         session.database().run(uR"(
@@ -536,8 +535,6 @@ void saveCombination(BillScreen &screen)
     if (dialog.exec() != QDialog::Accepted)
         return;
     session.log(u"保存常用组合"_s, gone);
-    if (const QString late = dropLateScans(); !late.isEmpty())
-        screen.warnSoon(late);
     screen.begin();
     screen.focusGoods();
 }
@@ -573,6 +570,7 @@ void changeSlip(BillScreen &screen)
                         { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"警告"_s }))
                     throw Refused();
                 const QString gone = goodsNote(screen.lines().goodsLeaving());
+                const Values shown = open > 0 ? Values() : screen.shownCard(); // else it goes with those goods
                 Values bill = screen.head().inputs();
                 bill.set(u"xiaoph"_s, number);
                 screen.head().keepWhoSells();
@@ -581,7 +579,7 @@ void changeSlip(BillScreen &screen)
                     session.log(u"取消整单交易"_s, gone);
                 session.log(u"零售划价单修改"_s, number + u' ' + goodsNote(chosen.lines));
                 screen.head().row().reopen();
-                screen.welcomeBack(screen.head().row().values()); // not the list's, which may be old
+                screen.welcomeBack(screen.withCard(shown, screen.head().row().values())); // the list's may be old
                 screen.lines().welcomeBack();
             } });
 }

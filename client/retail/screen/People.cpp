@@ -138,8 +138,8 @@ void addCard(BillScreen &screen)
         return;
     const Rows card = screen.session().database().run(
         u"select CardCode, CardName, jifen from Base_Info_Card where CardID = :id"_s, { { u"id"_s, id } });
-    screen.dropCard(BillScreen::Next::Card);
+    const Values before = screen.head().card();
     screen.head().row().set(card.first().values());
-    screen.takeCard();
+    screen.takeCard(before);
     screen.focusGoods();
 }

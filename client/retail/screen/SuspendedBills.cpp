@@ -1,7 +1,6 @@
 #include "client/retail/screen/SuspendedBills.h"
 
 #include "client/chooser/Chooser.h"
-#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -16,7 +15,7 @@ void suspend(BillScreen &screen)
     if (!screen.head().oldSlip().isEmpty())
         throw Refused(u"正在修改零售划价单:%1,不能挂账!"_s.arg(screen.head().oldSlip()));
     const std::optional<QString> remark = askText(&screen, u"零售挂账备注"_s, u"请在此处填写挂账原因："_s);
-    if (!remark || waitsForScans(&screen))
+    if (!remark)
         return;
     screen.head().keep();
     screen.session().database().call(
@@ -42,11 +41,12 @@ void recall(BillScreen &screen, const Values &suspended)
 {
     if (!screen.head().oldSlip().isEmpty()) // whose goods have all been taken off: these aren't its
         screen.forgetCustomer();
+    const Values customer = screen.withCard(screen.shownCard(), suspended);
     Values bill = screen.head().inputs();
     bill.set(u"gzdjbh"_s, suspended.value(u"gzdjbh"));
     const QString takeOut = u"select from SBP_ls_GuaZhang(djlx => :djlx, djbs => :djbs, lshh => :lshh, ktid => :ktid, "
                             "djbh => :djbh, gzdjbh => :gzdjbh, fdbs => :fdbs, mkbh => :mkbh)"_s;
-    screen.welcomeBack(suspended, { { takeOut, bill } });
+    screen.welcomeBack(customer, { { takeOut, bill } });
 }
 
 ChooserKind suspendedBills(BillScreen &screen)

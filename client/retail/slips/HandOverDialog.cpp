@@ -45,10 +45,7 @@ TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
         handOver(session, bill, m_amounts);
     });
     addCancel(u"取  消"_s);
-    acceptScans(this, [&, this](const QString &code) {
-        static_cast<void>(isShownCard(this, session, bill, code) || isShownArticle(this, session, bill, code));
-        return false;
-    });
+    acceptScans(this, [&, this](const QString &code) { return isShownCard(this, session, bill, code) && false; });
     resize(420, 270);
     confirm->setFocus();
 }

@@ -1,7 +1,6 @@
 #include "client/retail/slips/SlipStation.h"
 
 #include "client/retail/bill/PayableBill.h"
-#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/screen/BillCommands.h"
 #include "client/retail/slips/HandOverDialog.h"
 #include "client/shell/Modules.h"
@@ -12,14 +11,11 @@ using namespace Qt::StringLiterals;
 
 std::optional<QStringList> handOverSlip(BillScreen &station, const std::function<void()> &prepare)
 {
-    if (waitsForScans(&station))
-        return {};
     const QString serial = station.head().serial();
     PayableBill bill(station.session().database(), serial, { unprescribed(serial) });
     if (station.settings().keepsToCase) // as the cashier will
         checkPrescribed(bill.answers.first());
     bill.takesCard = station.takesCards();
-    bill.takesGoods = true;
     TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), bill, prepare);
     if (dialog.exec() != QDialog::Accepted)
         return {};

@@ -1,7 +1,6 @@
 #include "client/retail/till/TillWindow.h"
 
 #include "client/retail/checkout/CheckoutDialog.h"
-#include "client/retail/checkout/ShownCard.h"
 #include "client/retail/screen/BillCommands.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
@@ -18,9 +17,6 @@ std::optional<QStringList> collect(BillScreen &till)
     checkBeforePayment(&till, till.session(), till.settings(), bill);
     bill.function = till.function();
     bill.takesCard = till.takesCards();
-    bill.takesGoods = true;
-    if (waitsForScans(&till))
-        return {};
     TLs_Pos_ShouKuan checkout(&till, till.session(), bill, till.display());
     if (checkout.exec() != QDialog::Accepted)
         return {};

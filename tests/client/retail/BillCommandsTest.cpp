@@ -99,6 +99,65 @@ private slots:
         QCOMPARE(lines(), 1);
     }
 
+    // A question about prices changes none before it is answered, nor when it is left.
+    void cardShownAgain()
+    {
+        const auto card = [this] { return till->head().row().text(u"CardCode"); };
+        scan(u"01020003"_s);
+        {
+            const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
+            scan(u"6WWW00001"_s);
+        }
+        QCOMPARE(paid(), 6.5);
+        const QString member = till->head().row().text(u"CardName");
+        scan(u"6WWW00001"_s); // nothing is asked
+        press(u"F3, Return"_s);
+        QCOMPARE(paid(), 6.5);
+        {
+            const Answer other(u"会员卡 6WWW00001 换成 6WWW00003"_s, [&] {
+                QCOMPARE(paid(), 6.5);
+                press(u"Esc"_s);
+            });
+            scan(u"6WWW00003"_s);
+        }
+        QTRY_COMPARE(card(), u"6WWW00001"_s);
+        QCOMPARE(Field::of(till->findChild<QWidget *>(u"cardcode"_s))->text(), card());
+        QCOMPARE(Field::of(till->findChild<QWidget *>(u"cardname"_s))->text(), member);
+        QCOMPARE(paid(), 6.5);
+    }
+
+    // Who comes back for his goods shows his card first.
+    void cardBeforeTheWaitingBill()
+    {
+        const auto putAside = [] {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+        };
+        const auto show = [this](const QString &card) {
+            press(u"F3"_s);
+            scan(card);
+        };
+        const auto card = [this] { return till->head().row().text(u"CardCode"); };
+        scan(u"01020003"_s);
+        putAside();
+        show(u"6WWW00001"_s);
+        {
+            const Answer list(u"零售挂账单提取"_s), cheaper(u"现为 6.50 元"_s);
+            press(u"F10"_s);
+        }
+        QCOMPARE(card(), u"6WWW00001"_s);
+        QCOMPARE(paid(), 6.5);
+        for (const auto &[answer, kept] : { std::pair(u"Esc"_s, u"6WWW00001"_s), { u"Return"_s, u"6WWW00003"_s } }) {
+            putAside();
+            QCOMPARE(card(), QString());
+            show(u"6WWW00003"_s);
+            const Answer which(u"刚才扫描的会员卡是 6WWW00003，单据上的是 6WWW00001"_s, answer),
+                list(u"零售挂账单提取"_s);
+            press(u"F10"_s);
+            QCOMPARE(card(), kept);
+        }
+    }
+
     // A friend's card has some money, an own one some points, and cash makes up the rest.
     void twoCardsAndCash()
     {
@@ -563,13 +622,13 @@ private slots:
                             "select 'CX5', 1, 5, spid, 0, 28 from spkfk where spbh = '01040007'"_s);
         scan(u"01020009"_s);
         {
-            const Answer gift(u"赠品88"_s, u"Tab, Return"_s);
+            const Answer gift(u"是/否赠品"_s, u"Tab, Return"_s);
             scan(u"01040007"_s);
         }
         payCash();
         finishBackups();
         {
-            const Answer list(u"零售提取历史单据"_s), gift(u"赠品88"_s, u"Tab, Return"_s);
+            const Answer list(u"零售提取历史单据"_s), gift(u"是/否赠品"_s, u"Tab, Return"_s);
             run(addPastBill);
         }
         QCOMPARE(bill(), u"01020009 1 28, 01040007 1 0"_s);

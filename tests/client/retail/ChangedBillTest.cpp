@@ -210,14 +210,9 @@ private slots:
             QTest::qWait(20);
         }
         QCOMPARE(value(u"select trim_scale(sum(shl)) from tmp_pos_mxls where spbh = '03010001'"_s), u"15.75"_s);
-        {
-            const Answer refused(u"单份数量 * 7份"_s);
-            weigh(u"15.8"_s);
-            QTest::qWait(20);
-        }
-        press(u"Esc"_s);
-        scan(u"03010002"_s); // a gram for each, until she has weighed it
-        QCOMPARE(value(u"select trim_scale(shl) from tmp_pos_mxls where spbh = '03010002'"_s), u"7"_s);
+        const Answer refused(u"单份数量 * 7份"_s);
+        weigh(u"15.8"_s);
+        QTest::qWait(20);
     }
 
     // Seven doses of herbs, and a box of something else before and after them.
@@ -462,7 +457,8 @@ private slots:
         QTest::addRow("another one") << QStringList{ u"1 no"_s, u"2 yes"_s } << discounted << discounted;
         QTest::addRow("then for members") << QStringList{ u"2 no"_s, u"1 yes"_s } << member << member;
         QTest::addRow("taken back") << QStringList{ u"1 no"_s, u"back"_s, u"2 yes"_s } << discounted << discounted;
-        QTest::addRow("after one that counted") << QStringList{ u"2 yes"_s, u"1 no"_s } << listed << member;
+        QTest::addRow("after one that counted")
+            << QStringList{ u"2 yes"_s, u"1 no"_s } << discounted << discounted; // it stays
         QTest::addRow("both") << QStringList{ u"1 no"_s, u"2 no"_s } << listed << discounted;
     }
     void declinedCards()
@@ -480,11 +476,9 @@ private slots:
                 continue;
             }
             const Answer asks(u"请问是否刷新"_s, isWanted ? u"Return"_s : u"Esc"_s);
-            std::optional<Answer> done, dearer;
+            std::optional<Answer> done;
             if (isWanted)
                 done.emplace(u"完成,请核对价格!"_s);
-            else if (paid() == 11.34) // the card before has made it cheaper
-                dearer.emplace(u"原为 11.34 元（会员折扣价），现为 12.60 元"_s);
             press(u"F3"_s);
             scan(u"6WWW0000"_s + step.first(1));
             QTest::qWait(20);

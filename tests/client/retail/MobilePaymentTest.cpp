@@ -771,8 +771,8 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, MobilePayment(session, till->head().serial(), 10));
     }
 
-    // Simulated money is for a shop with example goods. In any other one nobody has paid, whatever the provider is called,
-    // and also for what was sent before.
+    // Simulated money is for a shop with example goods. In any other one nobody has paid, whatever the provider is
+    // called, and also for what was sent before.
     void ownShopWithoutAProvider()
     {
         const QString example = u"update spkfk set pizhwh = '%1' where spid = 'SPH00000001'"_s;

@@ -9,9 +9,6 @@ class NextBillTest : public QObject, OpenTill
 {
     Q_OBJECT
 
-    const QString controlled = value(u"select min(spbh) from spkfk join spkfjc using (spid) "
-                                     "where kcshl > 5 and gsp_yshshx in ('含麻黄碱类', '特殊药品复方制剂')"_s);
-
     std::unique_ptr<QWidget> made(const QString &screen)
     {
         if (screen == u"clinic")
@@ -122,77 +119,6 @@ private slots:
         Answer leaves(u"系统退出提示"_s, u"Alt+L"_s);
         leaves.mustBeAsked = !isClinic;
         QVERIFY(window->close());
-    }
-
-    // A box that is scanned while anything is asked belongs to the bill that it is asked for. It is no telephone
-    // number.
-    void goodsOverAQuestion_data()
-    {
-        QTest::addColumn<QString>("screen");
-        QTest::addColumn<QString>("asks");
-        QTest::addColumn<QString>("keys"); // that open it
-        QTest::addColumn<QString>("before"); // the code is scanned
-        QTest::addColumn<QString>("then");
-        const QString buyer = u"检查身份证号"_s, done = u"Return"_s;
-        for (const QString &screen : { u"till"_s, u"slips"_s, u"clinic"_s }) {
-            for (const QString &field : { u"Return"_s, u"Return, Return"_s, u"Return, Return, Return"_s })
-                QTest::addRow("%s, %d. field", qPrintable(screen), int(field.count(u'R')))
-                    << screen << buyer << u"F12"_s << field << u"Return, Return"_s;
-            QTest::addRow("%s, put aside", qPrintable(screen))
-                << screen << u"零售挂账备注"_s << u"F10"_s << QString() << done;
-            QTest::addRow("%s, at the end", qPrintable(screen))
-                << screen << (screen == u"till" ? u"收款结帐"_s : u"划价结账"_s) << u"F12"_s << QString() << QString();
-        }
-    }
-    void goodsOverAQuestion()
-    {
-        QFETCH(QString, screen);
-        QFETCH(QString, asks);
-        QFETCH(QString, keys);
-        QFETCH(QString, before);
-        QFETCH(QString, then);
-        const bool isBuyer = asks == u"检查身份证号";
-        const std::unique_ptr<QWidget> window = made(screen);
-        turnTo(*window);
-        window->setFocus();
-        press(u"Tab"_s);
-        const auto goods = [this] {
-            return value(u"select string_agg(spbh, ' ' order by spbh) from tmp_pos_mxls where spid <> ''"_s);
-        };
-        const QString first = isBuyer ? controlled : u"01020001"_s;
-        scan(first);
-        QTRY_COMPARE(goods(), first);
-        const int sold = done();
-        {
-            const Answer comes(then.isEmpty() ? u"要返回单据，把它加上吗"_s : u"刚才扫描的商品先录入本单"_s);
-            const Answer question(asks, [&] {
-                QLineEdit *const phone = QApplication::activeModalWidget()->findChild<QLineEdit *>(u"lxrdh"_s);
-                if (isBuyer) {
-                    for (const QString &text : { u"330102198001010018"_s, u"李建国"_s, u"13800000000"_s }) {
-                        typeByHand(text);
-                        press(u"Tab"_s);
-                    }
-                    QCOMPARE(phone->text(), u"13800000000"_s);
-                    QApplication::activeModalWidget()
-                        ->findChildren<QLineEdit *>()
-                        .at(before.count(u'R') - 1)
-                        ->setFocus();
-                }
-                scan(u"01020003"_s);
-                QTest::qWait(50);
-                if (isBuyer) {
-                    QCOMPARE(phone->text(), u"13800000000"_s);
-                    phone->setFocus();
-                }
-                press(then);
-            });
-            press(keys);
-            QTest::qWait(100);
-        }
-        QTRY_COMPARE(
-            goods(), QStringList({ std::min(first, u"01020003"_s), std::max(first, u"01020003"_s) }).join(u' '));
-        QCOMPARE(done(), sold);
-        session.database().run(u"delete from tmp_pos_mxls"_s);
     }
 
     void cleanup() { takeCash(u"是"_s); }

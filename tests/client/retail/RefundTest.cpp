@@ -90,28 +90,6 @@ private slots:
         open();
     }
 
-    // It neither comes back with this refund nor begins the next one.
-    void scannedMeanwhile()
-    {
-        scan(u"01020003"_s);
-        payCash();
-        openRefunds();
-        chooseLast();
-        {
-            const Answer late(u"商品 01020001 是在处理上一单时扫描的"_s), checkout(u"收款结帐"_s, [this] {
-                scan(u"01020001"_s);
-                QTest::qWait(50);
-                payBack({ u"现金"_s });
-            });
-            press(u"Alt+R"_s);
-            QTest::qWait(50);
-        }
-        QCOMPARE(paidBack(), u"6.8"_s);
-        QCOMPARE(window->findChild<QLineEdit *>(u"goods"_s)->text(), QString());
-        window.reset();
-        open();
-    }
-
     // A sale with a rebate, paid with the money of one card, the points of another, and cash. It comes back in two
     // parts, which bring the same to the cent; then nothing is left of it.
     void wholeSaleInParts()

@@ -505,11 +505,9 @@ private slots:
             press(u"Ctrl+F5"_s);
         }
         {
-            shop.database().run(u"update spkfk set MaxSaleVolume = 2 where spbh = '01010001'"_s);
-            const Answer both(u"01010001 阿莫西林胶囊\n\n请注意单份数量是 1，共 3 份!\n\n销售数量不能超过"_s);
+            const Answer both(u"01010001 阿莫西林胶囊\n\n购买数量填写有误"_s);
             scan(u"01010001"_s);
         }
-        shop.database().run(u"update spkfk set MaxSaleVolume = 0 where spbh = '01010001'"_s);
         const Answer sure(u"确定要删除此单全部商品吗"_s, u"Y"_s);
         press(u"Ctrl+F12"_s);
     }

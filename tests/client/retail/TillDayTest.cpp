@@ -161,40 +161,6 @@ private slots:
         }
     }
 
-    // Whoever weighs reads how much goes into one dose, on any paper that names the herb.
-    void eachDose()
-    {
-        const TillSettings settings = readTillSettings(session, {});
-        Receipts receipts(till.get(), session, settings, u"XSL810"_s);
-        scan(u"03010001"_s);
-        {
-            const Answer copies(u"填写购买份数"_s, [] {
-                type(u"3"_s);
-                press(u"Return"_s);
-            });
-            press(u"Ctrl+F5"_s);
-        }
-        {
-            const Answer told(u"单份数量是 10，共 3 份"_s);
-            press(u"Up"_s);
-            type(u"30"_s);
-            press(u"Return"_s);
-            QTest::qWait(20);
-        }
-        payCash();
-        const SoldBill bill = lastBill(session, settings, u"810"_s);
-        receipts.printAgain(bill, false);
-        const QString receipt = fromCodePage(readFile(printer).value()), doses = u"3份, 每份10"_s;
-        QVERIFY2(receipt.count(doses) == 1, qPrintable(receipt));
-        const ReportTemplate design = ReportTemplate::parse(firstReport(false, false, settings.shopName));
-        const PrintedReport paper = layOut(design, receiptReport(session, settings, bill, false).data);
-        int named = 0;
-        for (const PrintedPage &page : paper.pages)
-            for (const PrintedItem &item : page.items)
-                named += item.text.contains(doses);
-        QCOMPARE(named, 1);
-    }
-
     // The checkout was open over midnight: the bill is of the day on which its money came, as the books have it.
     void paidAfterMidnight()
     {
@@ -308,14 +274,11 @@ private slots:
         QTRY_COMPARE(lines(), 3);
         {
             const Answer checkout(u"收款结帐"_s, [this] {
-                const Answer no(u"商品 01020003 还没有录入本单"_s, u"N"_s);
                 scan(u"01020003"_s);
-                QTest::qWait(50);
                 press(u"1, Return, Return, Return"_s);
             });
             press(u"F12"_s);
         }
-        scan(u"01020003"_s);
         QTRY_COMPARE(lines(), 1); // of the next bill
         for (const QString &typed : { u"2."_s, u"3"_s }) { // into the quantity, right before the next article
             const int before = lines();

@@ -84,11 +84,6 @@ private slots:
             type(u"-12"_s);
             press(u"Return"_s);
         }
-        {
-            const Answer refused(u"不拆零销售，数量必须是整数"_s);
-            type(u"12.5"_s);
-            press(u"Return"_s);
-        }
         sheets.shop.database().run(u"update Store_pihao_pici set pihao = 'RIGHT' where GuidPiCi = "
                                    "(select GuidPiCi from Base_PanDian_New_mx where dj_sn = 1)"_s);
         {

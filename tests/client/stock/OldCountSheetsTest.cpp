@@ -108,12 +108,6 @@ private slots:
         const double book = sheet.lines().valueAt(3, u"zhmshl").toDouble();
         type(code);
         press(u"Return"_s);
-        {
-            const Answer refused(u"不拆零销售，数量必须是整数"_s);
-            type(u"12.5"_s);
-            press(u"Return"_s);
-            QTest::qWait(20);
-        }
         type(QString::number(book - 1));
         press(u"Return"_s);
         QVERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget())); // for the next scan

@@ -136,12 +136,6 @@ private slots:
             sheets.value(u"select trim_scale(bhshl) || dwmch from SmartQuoteGoodsSumList where spbh = '01110005'"_s),
             u"12"_s + sheets.value(u"select dwmch from mchk where danwbh = '%1'"_s.arg(partner)));
 
-        press(u"Alt+D"_s);
-        type(partner);
-        press(u"Return"_s);
-        QCOMPARE(sheet.lines().text(u"spbh"), u"01110005"_s); // and the others that he brings
-        press(u"Ctrl+A, Del, Return"_s);
-
         sheet.lines().locate({ { u"spbh"_s, u"01110005"_s } });
         const auto command = [&sheet](const QString &caption) {
             for (QAction *const action : sheet.findChildren<QAction *>())

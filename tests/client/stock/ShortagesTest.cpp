@@ -38,7 +38,8 @@ private slots:
         const auto asBefore = qScopeGuard([&] { sheets.session.setUser(nobody); });
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
         QCOMPARE(sheet->head().text(u"bm") + sheet->head().text(u"ywy"), u"零售部方晓雯"_s);
-        typeLine(u"20"_s); // at once
+        press(u"Return"_s);
+        typeLine(u"20"_s);
         {
             const Answer warned(u"报货数量不是中包装整数倍"_s);
             typeLine(u"25"_s);

@@ -64,7 +64,6 @@ private slots:
     void choosesFromAList();
     void columnsAreAsArranged();
     void scrollsFromColumnToColumn();
-    void firstLetterBeginsALine();
     void decimalsAreAlikeInAColumn();
     void titlesStandWithoutTheirData();
     void readOnlyGridTakesTheRow();
@@ -649,16 +648,6 @@ void GridTest::scrollsFromColumnToColumn()
     QCOMPARE(bar->value(), 200);
 }
 
-void GridTest::firstLetterBeginsALine()
-{
-    while (!m_data->isEmpty())
-        m_data->remove();
-    m_grid->setFocus();
-    type(u"new"_s);
-    press(u"Return"_s);
-    QCOMPARE(m_data->text(u"code"), u"new"_s);
-}
-
 void GridTest::decimalsAreAlikeInAColumn()
 {
     const auto prices = [&](const QString &format) {
@@ -687,13 +676,6 @@ void GridTest::decimalsAreAlikeInAColumn()
     m_data->set(u"price", 8);
     QCOMPARE(view()->model()->index(0, 3).data().toString(), u"9.95"_s); // no row needs the third one any more
     m_data->set(u"price", 8.125);
-    m_data->post();
-    for (const auto &[code, shown] : { std::pair(u"b"_s, u"9.95"_s), std::pair(u"a"_s, u"8.125"_s) }) { // one by one
-        m_data->setFilter([&](int row) { return m_data->sourceText(row, m_data->column(u"code")) == code; });
-        QCOMPARE(view()->model()->index(0, 3).data().toString(), shown);
-    }
-    m_data->setFilter({});
-    m_data->moveTo(1);
 
     QCOMPARE(view()->model()->index(1, 3).data(Qt::EditRole).toString(), u"8.125"_s); // none is lost
     QCOMPARE(view()->model()->index(2, 3).data(Qt::EditRole).toString(), u"12.00"_s);
