@@ -91,5 +91,11 @@ select refused($$select gsp_dzjgtm_input('JH', '采购入库', '8100000000000000
 select refused($$insert into GSP_kfwsd (WenDu) values (245)$$, '1', '温度 245');
 select refused($$select save('111', '{"dhwd": "245℃"}', '[{"spid": "SPH00000001", "shl": 1}]')$$, '1', '温度 245');
 select refused($$update mchk set xsxde = -1$$, '1', '不能小于零');
+
+-- Packs come from no units.
+select refused(format('insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) values (%L, %L, 10)', pack, unit), '6', words)
+from (select zhhsp_spid as whole, chlsp_spid as loose from chlspdymx limit 1) p,
+     (select spid as other from spkfk where spid not in (select unnest(array[zhhsp_spid, chlsp_spid]) from chlspdymx) limit 1) o,
+     lateral (values (loose, whole, '不能再拆零'), (loose, other, '不能再拆零'), (other, whole, '不能再作零散商品')) c(pack, unit, words);
 \o
 select * from faults;

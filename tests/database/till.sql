@@ -416,16 +416,14 @@ rollback;
 begin;
 select open_bill() as recalled, open_bill() as loose \gset
 select scan(:'recalled', '01020001');
-insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs)
-select p.spid, u.spid, 10 from spkfk p, spkfk u where (p.spbh, u.spbh) = ('01020001', '01020003');
-select scan(:'loose', '01020003');
+select scan(:'loose', '990001');
 set session_replication_role = replica;
 update spkfk set shpzt = '停售' where spbh = '01020001';
 reset session_replication_role;
 select refused(format('select pay(%L)', bill), '6', '已停售，不能销售')
 from unnest(array[:'recalled', :'loose']) bill;
 select expect(g.spbh, t.CurrentState, '停售')
-from spkfk g cross join lateral till_goods(array[g.spid], own_branch()) t where g.spbh in ('01020001', '01020003');
+from spkfk g cross join lateral till_goods(array[g.spid], own_branch()) t where g.spbh in ('01020001', '990001');
 rollback;
 
 -- Of a drug whose codes nobody knows yet the first one says where that is done.
