@@ -9,6 +9,7 @@
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/FinderStrip.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -95,7 +96,7 @@ HeadsAndLines::HeadsAndLines(Session &session, const ChooserKind &kind)
     , m_lineRows(session.database())
     , m_heads(new Grid)
     , m_lines(new Grid)
-    , m_lineMenu(m_lines)
+    , m_listMenu(kind.lines ? m_lines : m_heads)
 {
     setObjectName(kind.name);
     addCommands();
@@ -145,10 +146,10 @@ void HeadsAndLines::addCommands()
         all.prepend({ .caption = m_kind.removal.caption, .name = u"remove"_s });
     if (m_kind.fields.isEmpty() && !has(u"refresh"))
         all += { .caption = u"刷新(&R)"_s, .name = u"refresh"_s };
-    commands().run = m_lineMenu.run = [this](const QString &name) { run(name); };
+    commands().run = m_listMenu.run = [this](const QString &name) { run(name); };
     if (!all.isEmpty())
         setCommands(all);
-    m_lineMenu.add({ .caption = u"导出数据"_s, .name = u"export"_s, .shortcut = QKeySequence(Qt::Key_F6) });
+    m_listMenu.add({ .caption = u"导出数据"_s, .name = u"export"_s, .shortcut = QKeySequence(Qt::Key_F6) });
 }
 
 void HeadsAndLines::run(const QString &command)
@@ -184,7 +185,7 @@ void HeadsAndLines::run(const QString &command)
                      : storeLayout(*m_heads, m_session, m_kind.headLayout);
     } else if (command == u"export") {
         settle();
-        exportGrid(m_session, *m_lines, m_kind.title);
+        exportGrid(m_session, m_kind.lines ? *m_lines : *m_heads, m_kind.title);
     } else if (command == u"close") {
         close();
     }
@@ -240,7 +241,7 @@ QWidget *HeadsAndLines::makeHeads()
     m_heads->onTaken = [this] { headTaken(); };
     m_heads->onKey = [this](const QString &, QKeyEvent *event) { return typeIntoFields(event); };
     if (m_kind.ticks == Ticks::Heads) {
-        m_heads->setTickKey(m_kind.tickKey.isEmpty() ? m_kind.key : m_kind.tickKey);
+        m_heads->setTickKey(m_kind.key);
         m_heads->onTicked = [this] { showNote(); };
     }
     auto *const part = new QWidget;
@@ -252,13 +253,18 @@ QWidget *HeadsAndLines::makeHeads()
         rows->addWidget(title);
         rows->addWidget(look::makeLine(Qt::Horizontal));
     }
+    if (!m_kind.lines && m_kind.ticks == Ticks::Heads) {
+        rows->addWidget(makeStrip());
+        rows->addWidget(look::makeLine(Qt::Horizontal));
+    }
     rows->addWidget(m_heads, 1);
     if (!m_kind.headBoxes.isEmpty())
         rows->addWidget(m_finders = makeFinders(m_kind.headBoxes, m_heads));
     return part;
 }
 
-QWidget *HeadsAndLines::makeLines()
+// What is ticked, and all or nothing at once.
+QWidget *HeadsAndLines::makeStrip()
 {
     auto *const strip = new QWidget;
     strip->setFixedHeight(look::toolbar);
@@ -270,7 +276,7 @@ QWidget *HeadsAndLines::makeLines()
     across->addStretch();
     if (m_kind.ticks != Ticks::None) {
         Grid *const ticked = m_kind.ticks == Ticks::Heads ? m_heads : m_lines;
-        auto *const ticking = new Commands(this);
+        auto *const ticking = new Commands(ticked); // in its menu, too
         const bool isTaken = std::ranges::any_of(
             m_kind.fields, [](const FieldSpec &field) { return field.caption.contains(u"&A"_s); });
         ticking->add(
@@ -278,6 +284,11 @@ QWidget *HeadsAndLines::makeLines()
         ticking->add({ .caption = u"全部取消(&U)"_s, .work = [ticked] { ticked->untickAll(); } });
         across->addWidget(ticking->makeToolBar());
     }
+    return strip;
+}
+
+QWidget *HeadsAndLines::makeLines()
+{
     m_lines->setReadOnly(m_kind.typedInto.isEmpty());
     m_lines->setFooter(true);
     m_lines->setDataset(&m_lineRows);
@@ -295,8 +306,10 @@ QWidget *HeadsAndLines::makeLines()
 
     auto *const part = new QWidget;
     QVBoxLayout *const rows = stacked(part);
-    rows->addWidget(strip);
-    rows->addWidget(look::makeLine(Qt::Horizontal));
+    if (m_kind.lines) {
+        rows->addWidget(makeStrip());
+        rows->addWidget(look::makeLine(Qt::Horizontal));
+    }
     rows->addWidget(m_lines, 1);
     if (!m_kind.lineBoxes.isEmpty())
         rows->addWidget(makeFinders(m_kind.lineBoxes, m_lines));
@@ -401,23 +414,40 @@ void HeadsAndLines::showNote()
     if (!m_current)
         return;
     const bool isEmpty = m_headRows.isEmpty();
-    m_current->setText(isEmpty ? u"明细"_s : m_shown + u" 的明细"_s);
+    if (m_kind.lines)
+        m_current->setText(isEmpty ? u"明细"_s : m_shown + u" 的明细"_s);
     if (m_kind.note && !isEmpty)
         m_note->setText(m_kind.note(m_headRows.values(), m_lineRows));
     else
         m_note->setText(m_kind.ticks == Ticks::None ? QString() : ticked());
 }
 
+// Who looks up one document after the other means all that she has ticked. Where nothing is looked up, one that isn't in
+// the list is gone.
+QList<Values> HeadsAndLines::tickedHeads()
+{
+    m_collected.removeIf([this](const auto &each) { return !m_fields || !m_heads->ticks().contains(each.key()); });
+    m_heads->eachTickedRow([&] { m_collected.insert(m_headRows.text(m_kind.key), m_headRows.values()); });
+    return m_collected.values();
+}
+
 QString HeadsAndLines::ticked()
 {
     Grid &grid = m_kind.ticks == Ticks::Heads ? *m_heads : *m_lines;
-    const Dataset &rows = *grid.dataset();
-    const QString text = u"已选 %1 行，共 %2 行"_s.arg(grid.tickedCount()).arg(rows.count());
+    const QList<Values> ticked = m_kind.ticks == Ticks::Heads ? tickedHeads() : tickedRows(grid);
+    QString text = u"已选 %1 行"_s.arg(ticked.size());
+    if (const qsizetype hidden = ticked.size() - grid.tickedCount(); hidden > 0)
+        text += u"（其中 %1 行现在没有列出）"_s.arg(hidden);
+    text += u"，共 %1 行"_s.arg(grid.dataset()->count());
     const QList<GridColumn> columns = grid.columns();
     for (const QString &amount : { u"hsje"_s, u"je"_s }) // between stores there is no tax
         if (std::any_of(columns.cbegin(), columns.cend(),
-                [&](const GridColumn &each) { return each.visible && each.field == amount; }))
-            return text + u"，勾选金额 "_s + asMoney(grid.tickedSum(amount));
+                [&](const GridColumn &each) { return each.visible && each.field == amount; })) {
+            DecimalSum sum;
+            for (const Values &each : ticked)
+                sum.add(each.value(amount).toDouble());
+            return text + u"，勾选金额 "_s + asMoney(sum.value());
+        }
     return text;
 }
 
@@ -427,11 +457,9 @@ Chosen HeadsAndLines::chosen()
     Chosen chosen{ .head = m_headRows.values(), .heads = {}, .lines = {}, .fields = {} };
     if (m_fields)
         chosen.fields = m_fields->fields().values();
-    if (m_headRows.isEmpty())
-        return chosen;
     if (m_kind.ticks == Ticks::Heads)
-        chosen.heads = tickedRows(*m_heads);
-    else
+        chosen.heads = tickedHeads();
+    else if (!m_headRows.isEmpty())
         chosen.heads = { chosen.head };
     if (m_kind.ticks == Ticks::Lines || m_kind.ticks == Ticks::AllLines)
         chosen.lines = tickedRows(*m_lines);
@@ -453,7 +481,7 @@ QString HeadsAndLines::goodsOf(const Values &head) const
 
 void HeadsAndLines::remove()
 {
-    const QList<Values> heads = chosen().heads;
+    const QList<Values> heads = m_kind.ticks == Ticks::Heads ? (settle(), tickedRows(*m_heads)) : chosen().heads;
     if (heads.isEmpty())
         throw Refused(m_kind.nothing);
     const ChooserKind::Removal &removal = m_kind.removal;

@@ -86,7 +86,6 @@ ChooserKind documentsToInvoice(WorkSheet &sheet)
             },
         .headLayout = { KeptLayout::Lists, u"FaPiao_sele_dj"_s, u"选择单据"_s },
         .ticks = ChooserKind::Ticks::Heads,
-        .tickKey = u"djbh"_s,
         .fields = { { .name = u"state"_s,
                         .caption = u"单据："_s,
                         .kind = FieldSpec::Choice,

@@ -1,6 +1,5 @@
 #include "platform/widgets/Grid.h"
 
-#include "platform/data/Rounding.h"
 #include "platform/widgets/GridFooter.h"
 #include "platform/widgets/GridModel.h"
 #include "platform/widgets/GridTitles.h"
@@ -371,14 +370,6 @@ void Grid::eachTickedRow(const std::function<void()> &work)
 }
 
 int Grid::tickedCount() const { return int(m_model->tickedRows().size()); }
-
-double Grid::tickedSum(QStringView field) const
-{
-    DecimalSum sum;
-    for (const int row : m_model->tickedRows())
-        sum.add(dataset()->valueAt(row, field).toDouble());
-    return sum.value();
-}
 
 // --- looks ---
 

@@ -72,7 +72,6 @@ public:
     void untickAll() { setTicks({}); }
     void eachTickedRow(const std::function<void()> &work);
     int tickedCount() const;
-    double tickedSum(QStringView field) const;
 
     // --- looks ---
     enum class Size { List, Picker, Checkout, Till };

@@ -8,6 +8,7 @@
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -75,6 +76,37 @@ private slots:
         const std::optional<Chosen> chosen = choose(nullptr, session, kind);
         QVERIFY(chosen);
         QCOMPARE(chosen->head.value(u"djbh"), u"C"_s);
+    }
+
+    // One document is looked up after the other; all that were ticked are taken, and only what is ticked.
+    void collected()
+    {
+        ChooserKind kind = documents();
+        kind.lines = {};
+        kind.heads = rowsOf(session,
+            u"select djbh, sum(hsje) as hsje from doc where :number in ('', djbh) group by djbh order by djbh"_s);
+        kind.ticks = ChooserKind::Ticks::Heads;
+        kind.fields = { { .name = u"number"_s, .caption = u"编号"_s } };
+        const Answer list(u"单据"_s, [] {
+            auto &content = dynamic_cast<Chooser &>(*QApplication::activeModalWidget()).content();
+            for (const QString &number : { u"A"_s, u"B"_s, u"C"_s, u"B"_s }) {
+                content.fields()->setText(u"number", number);
+                content.read();
+                content.heads().setFocus();
+                press(u"Space"_s);
+            }
+            const auto labels = content.findChildren<QLabel *>();
+            QVERIFY(std::ranges::any_of(labels, [](const QLabel *label) {
+                return label->isVisible() && label->text() == u"已选 2 行（其中 2 行现在没有列出），共 1 行，勾选金额 50.00";
+            }));
+            press(u"Return"_s);
+        });
+        const std::optional<Chosen> chosen = choose(nullptr, session, kind);
+        QVERIFY(chosen);
+        QStringList numbers;
+        for (const Values &head : chosen->heads)
+            numbers += head.value(u"djbh").toString();
+        QCOMPARE(numbers, (QStringList{ u"A"_s, u"C"_s }));
     }
 
     // In a tab: what is typed goes to its own document, and a refused line lets nobody leave it.

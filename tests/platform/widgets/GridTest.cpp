@@ -525,12 +525,12 @@ void GridTest::rowsAreChosenAndTicked()
     // What a filter hides isn't meant, until it is seen again.
     m_grid->setTicks({ u"a"_s, u"c"_s, u"gone"_s });
     const auto ticked = [&] {
-        QStringList ticked{ QString::number(m_grid->tickedCount()), QString::number(m_grid->tickedSum(u"amount")) };
+        QStringList ticked{ QString::number(m_grid->tickedCount()) };
         m_grid->eachTickedRow([&] { ticked += m_data->text(u"code"); });
         return ticked;
     };
     const QStringList both = ticked();
-    QCOMPARE(both.mid(2), (QStringList{ u"a"_s, u"c"_s }));
+    QCOMPARE(both.mid(1), (QStringList{ u"a"_s, u"c"_s }));
     m_data->setFilterText(u"c"_s, { u"code"_s });
     QCOMPARE(ticked().first(), u"1"_s);
     QCOMPARE(ticked().last(), u"c"_s);
