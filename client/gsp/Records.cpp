@@ -7,6 +7,7 @@
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
 
@@ -149,8 +150,14 @@ void findGoods(HeadsAndLines &window, const QString &typed)
 // Whatever the lines are about: goods, places ...
 auto findIn(const LineTable &table)
 {
-    return [table](HeadsAndLines &window, const QString &typed) {
-        window.lines().dataset()->setFilterText(typed, { u"zjm"_s, table->codeColumn(), table->nameColumn() });
+    const QStringList columns{ u"zjm"_s, table->codeColumn(), table->nameColumn() };
+    return [columns](HeadsAndLines &window, const QString &typed) {
+        Dataset &lines = *window.lines().dataset();
+        lines.setFilter(typed.isEmpty() ? std::function<bool(int)>() : [&lines, columns, typed](int row) {
+            return std::ranges::any_of(columns, [&](const QString &column) {
+                return lines.sourceValue(row, column).toString().contains(typed, Qt::CaseInsensitive);
+            });
+        });
     };
 }
 
@@ -270,7 +277,7 @@ QWidget *climateRecords(Session &session, const QString &name)
 
 // --- the shop's own kinds ---
 
-static void addLine(HeadsAndLines &window, const Values &scheme, const MasterTable &table, const QString &typed)
+static void addLine(HeadsAndLines &window, const Values &scheme, MasterTable &table, const QString &typed)
 {
     Session &session = window.session();
     Dataset &lines = *window.lines().dataset();
@@ -287,9 +294,17 @@ static void addLine(HeadsAndLines &window, const Values &scheme, const MasterTab
     if (!pickRecord(&window, session, found, table.name(), table.caption(), typed))
         return;
     lines.setFilter({});
+    const Values batch{ { u"spid"_s, found.text(u"spid") }, { u"pihao"_s, found.text(u"pihao") } };
+    if (found.has(u"spid") && lines.locate(batch)
+        && !ask(&window,
+            u"“%1”批号 %2 已经在这张记录里，数量 %3。\n确定要再添加一行吗？"_s.arg(
+                found.text(u"spmch"), found.text(u"pihao"), formatted(lines.number(u"shl")))))
+        return; // it is the current line now
     lines.append();
     lines.copyRow(found);
     lines.post();
+    if (lines.has(u"shl") && lines.number(u"shl") == 0) // how many are broken only she knows
+        editCurrent(window, table);
 }
 
 QWidget *ownRecords(Session &session, const QString &code)
@@ -317,6 +332,7 @@ QWidget *ownRecords(Session &session, const QString &code)
                    .isMain = true } }
         + usualCommands(window, table);
     };
+    mayRemoveLines(kind);
     kind.report = [&session, code] { return Report(session, ReportFolder{ u"print_report/CaXun_Report"_s, code }); };
     return new HeadsAndLines(session, kind);
 }

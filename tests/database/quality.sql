@@ -73,8 +73,8 @@ select refused(format('select prepared(%L, %L, %L)', 'zhongdianyanghu', '2030-03
 -- The ledger of rejected drugs begins with what lies in their zone; others are added from anywhere.
 select GSP_Info_mxls('GYB', 'GYB1', '', '', '2030-01-31', '质管员');
 select expect('nothing rejected yet', (select count(*) from GSP_bhgyp_mxls), 0::bigint);
-select expect('found broken',
-              (select count(*) > 0 from GSP_Info_SelectMX('GYB', 'GYB1', '', '', '', '', '', (select zjm from spkfk where spid = :'key'), '')), true);
+select expect('found broken, and only people know how many',
+              (select sum(shl) from GSP_Info_SelectMX('GYB', 'GYB1', '', '', '', '', '', (select zjm from spkfk where spid = :'key'), '')), 0::numeric);
 select refused($$select GSP_Info_mxls('XXX', 'XXX1', '', '', '2030-01-31', '')$$, '2', 'XXX');
 
 -- Two of ten boxes are unfit. The paper that writes them off means those that were carried to the zone for it.

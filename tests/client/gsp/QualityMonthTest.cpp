@@ -216,13 +216,23 @@ private slots:
         Dataset &lines = *records->lines().dataset();
         const int expiring = lines.count();
         QCOMPARE(value(u"select count(*) from GSP_jxqcx_mxls where DaoQiTianShu = 20"_s), u"3"_s);
-        for (QLineEdit *const box : records->findChildren<QLineEdit *>())
-            if (box->accessibleName().startsWith(u"添加明细记录"))
-                box->setFocus();
-        type(value(u"select zjm from GSP_jxqcx_mxls order by RowID desc limit 1"_s));
-        const Answer chosen(u"近效期药品催销记录"_s);
-        press(u"Return"_s);
-        QCOMPARE(lines.count(), expiring + 1);
+        const auto typeInto = [&](const QString &caption, const QString &text) {
+            for (QLineEdit *const box : records->findChildren<QLineEdit *>())
+                if (box->accessibleName().startsWith(caption))
+                    box->setFocus();
+            type(text);
+            press(u"Return"_s);
+        };
+        typeInto(u"输入助记码查找"_s, u"none"_s); // what isn't seen is there all the same
+        for (const auto &[answer, added] : { std::pair(u"N"_s, 0), std::pair(u"Y"_s, 1) }) {
+            const Answer chosen(u"近效期药品催销记录"_s), again(u"已经在这张记录里"_s, answer);
+            typeInto(u"添加明细记录"_s, value(u"select zjm from GSP_jxqcx_mxls order by RowID desc limit 1"_s));
+            QCOMPARE(lines.count(), expiring + added);
+        }
+        for (QAction *const action : records->lines().actions())
+            if (action->text() == u"删除明细")
+                action->trigger();
+        QCOMPARE(value(u"select count(*) from GSP_jxqcx_mxls"_s), QString::number(expiring));
         picture(records.get(), u"own-records"_s);
 
         const Answer sure(u"确定要删除:"_s, u"Tab, Return"_s);
