@@ -24,11 +24,12 @@ ServiceCall tokenCall(const Session &session)
             { u"URL"_s, session.setting(section, u"器械UDIToken地址"_s) } } };
 }
 
-void takeToken(Session &session, const TParcel &reply)
+QString takeToken(Session &session, const TParcel &reply)
 {
     if (reply.text(u"msg_code") != u"1")
         throw Refused(u"获取Token失败！"_s + reply.text(u"msg_info"));
     session.setUdiToken(reply.text(u"token"));
+    return reply.text(u"token");
 }
 
 // What it says of a product, by the names that windows know.
@@ -86,21 +87,21 @@ TParcel callDeviceDatabase(const QString &function, const TParcel &request)
     return reply;
 }
 
-// A token ends some hours after the start of the program: then there is a new one.
+// A token ends some hours after the start of the program, and whenever settings change: then there is a new one.
 TParcel askDeviceDatabase(QWidget *at, Session &session, const QString &identifier)
 {
-    const auto askFor = [&] {
+    const auto newToken = [&] { return takeToken(session, askService(at, tokenCall(session))); };
+    const auto askFor = [&](const QString &token) {
         return askService(at,
             { u"PartnerGate"_s, u"UDI_D003"_s,
-                { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
+                { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, token },
                     { u"URL"_s, session.setting(section, u"器械UDID003"_s) } } });
     };
     const QStringList answered{ u"1"_s, u"300"_s };
-    TParcel reply = askFor();
-    if (const QString code = reply.text(u"msg_code"); !code.isEmpty() && !answered.contains(code)) {
-        takeToken(session, askService(at, tokenCall(session)));
-        reply = askFor();
-    }
+    const QString known = session.udiToken();
+    TParcel reply = askFor(known.isEmpty() ? newToken() : known);
+    if (const QString code = reply.text(u"msg_code"); !known.isEmpty() && !code.isEmpty() && !answered.contains(code))
+        reply = askFor(newToken());
     if (!answered.contains(reply.text(u"msg_code")))
         throw Refused(u"获取UDI详细信息失败！"_s + reply.text(u"msg_info"));
     return reply;

@@ -98,7 +98,8 @@ private slots:
             = u"{ UDI_Get_Token: [ { when: { appid: 42, URL: udi }, reply: { msg_code: 1, token: abc } },"
               "{ reply: { msg_code: 0, msg_info: 帐号不对 } } ],"
               "UDI_D003: [ { when: { accessToken: abc }, reply: { msg_code: 1, spmch: 注射器 } },"
-              "{ reply: { msg_code: 0, msg_info: 令牌过期 } } ] }"_s;
+              "{ when: { accessToken: old }, reply: { msg_code: 0, msg_info: 令牌过期 } },"
+              "{ reply: { msg_code: 300 } } ] }"_s;
         QVERIFY(writeFile(folder.filePath(u"replies.json"_s), replies.toUtf8()));
         placeService(u"PartnerGate"_s, folder.filePath(u"replies.json"_s));
         {
@@ -116,6 +117,10 @@ private slots:
         Get_Token(&window, session);
         QTRY_COMPARE(session.udiToken(), u"abc"_s);
         session.setUdiToken(u"old"_s); // a refused one is replaced
+        QCOMPARE(askDeviceDatabase(&window, session, u"1"_s).text(u"spmch"), u"注射器"_s);
+        shop.database().run(
+            u"update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用器械UDI'"_s);
+        QTRY_COMPARE(session.udiToken(), QString());
         QCOMPARE(askDeviceDatabase(&window, session, u"1"_s).text(u"spmch"), u"注射器"_s);
     }
 
