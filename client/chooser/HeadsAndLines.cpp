@@ -422,8 +422,8 @@ void HeadsAndLines::showNote()
         m_note->setText(m_kind.ticks == Ticks::None ? QString() : ticked());
 }
 
-// Who looks up one document after the other means all that she has ticked. Where nothing is looked up, one that isn't in
-// the list is gone.
+// Who looks up one document after the other means all that she has ticked. Where nothing is looked up, one that isn't
+// in the list is gone.
 QList<Values> HeadsAndLines::tickedHeads()
 {
     m_collected.removeIf([this](const auto &each) { return !m_fields || !m_heads->ticks().contains(each.key()); });

@@ -232,7 +232,7 @@ void DeviceCenter::enterCodes()
     const Rows article = m_session.database().run(u"select cpbs from spkfk where spid = :spid"_s, row);
     TRInputUDICodefrm dialog(this, m_session,
         { row.value(u"spmch").toString(), row.value(u"shpgg").toString(), rows.integer(place.quantity),
-            row.value(u"spbsm").toString(), article.first().text(u"cpbs") });
+            row.value(u"spbsm").toString(), article.first().text(u"cpbs"), row.value(u"pihao").toString().trimmed() });
     if (dialog.exec() != QDialog::Accepted)
         return;
     Values values{ { u"codes"_s, dialog.EnteredCodes() }, { u"before"_s, row.value(u"spbsm").toString() } };

@@ -24,6 +24,7 @@ TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, Session &session, const Line &
     : Dialog(at, u"录入UDI码"_s)
     , m_session(session)
     , m_identifier(line.identifier)
+    , m_batch(line.batch)
     , m_code(new TextField(u"cxtxtdt_TraceCode"_s))
     , m_entered(new MemoField(u"cxm_TraceCode"_s))
 {
@@ -99,6 +100,13 @@ void TRInputUDICodefrm::scan()
     for (const auto &each : parts)
         if (device.text(each.whether) == u"是" && each.part.isEmpty())
             throw Refused(each.missing); // the code stays, to be mended
+    const QStringList batches{ code.batch, code.batchAndSerial(), code.unseparated }; // as the shop may have typed it
+    if (!m_batch.isEmpty() && !code.batch.isEmpty() && !batches.contains(m_batch, Qt::CaseInsensitive)
+        && !ask(this, u"这个UDI码的批号是“%1”，这一行的批号是“%2”，确定录入吗？"_s.arg(code.batch, m_batch),
+            { .sign = Sign::Warning })) {
+        m_code->Field::setText({});
+        return;
+    }
     const QString codes = m_entered->text();
     const bool isAgain = codes.contains(code.text, Qt::CaseInsensitive);
     m_code->Field::setText({});

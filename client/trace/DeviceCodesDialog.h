@@ -21,6 +21,7 @@ public:
         int quantity = 0; // for the eye only
         QString codes = {}; // those that it has, with commas between them
         QString identifier = {}; // of its article, when that is known
+        QString batch = {}; // the same
     };
 
     TRInputUDICodefrm(QWidget *at, Session &session, const Line &line);
@@ -30,7 +31,7 @@ private:
     void scan();
 
     Session &m_session;
-    const QString m_identifier;
+    const QString m_identifier, m_batch;
     TextField *m_code;
     MemoField *m_entered;
 };

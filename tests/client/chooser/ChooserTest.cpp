@@ -97,7 +97,8 @@ private slots:
             }
             const auto labels = content.findChildren<QLabel *>();
             QVERIFY(std::ranges::any_of(labels, [](const QLabel *label) {
-                return label->isVisible() && label->text() == u"已选 2 行（其中 2 行现在没有列出），共 1 行，勾选金额 50.00";
+                return label->isVisible()
+                    && label->text() == u"已选 2 行（其中 2 行现在没有列出），共 1 行，勾选金额 50.00";
             }));
             press(u"Return"_s);
         });

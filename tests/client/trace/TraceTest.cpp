@@ -473,6 +473,8 @@ private slots:
         placeServices(session);
         const QString code = u"(01)06901234567892(17)971231(10)A12"_s;
         shop.database().run(u"update spkfk set cpbs = '06901234567892' where spbh = '01020001'"_s);
+        shop.database().run(
+            u"update Store_pihao_pici set pihao = 'A12' where spid = (select spid from spkfk where spbh = '01020001')"_s);
         platform.answer = [](const QString &, const QJsonObject &question) {
             const bool isKnown = question.value(u"ZXXSDYCPBS"_s).toString().endsWith(u'2');
             const QJsonArray devices{ QJsonObject{ { u"cpmctymc"_s, u"一次性使用无菌注射器"_s },
@@ -505,6 +507,11 @@ private slots:
             {
                 const Answer ofAnother(u"和这一行的商品不同"_s, u"Esc"_s);
                 scan(u"(01)06901234567882(17)971231(10)A12"_s);
+                QTest::qWait(100);
+            }
+            {
+                const Answer ofAnother(u"这一行的批号是“A12”"_s, u"Esc"_s);
+                scan(u"(01)06901234567892(17)971231(10)A13"_s);
                 QTest::qWait(100);
             }
             scan(code);
