@@ -69,13 +69,24 @@ EntryKind transfer()
         .first = target.name };
 }
 
-Values accountRow(Session &session, int account)
+Values accountRow(Session &session, const QVariant &account, const QString &column = u"AccountIndex"_s)
 {
     const Rows rows = session.database().run(
-        u"select AccountName, je from lsz_account where AccountIndex = :account"_s, { { u"account"_s, account } });
+        u"select AccountName, je from lsz_account where %1 = :account"_s.arg(column), { { u"account"_s, account } });
     if (rows.isEmpty())
         throw Refused(u"帐户已经删除，请重新打开财务流水帐"_s);
     return rows.first().values();
+}
+
+// Asks before an account has less than nothing.
+void checkRest(QWidget *at, const Values &account, double moved)
+{
+    const double has = account.value(u"je").toDouble(), rest = has + moved;
+    if (rest < std::min(has, 0.0)
+        && !ask(at,
+            u"帐户“%1”里只有 %2 元，保存后余额是 %3 元。\n确定要保存吗？"_s.arg(
+                account.value(u"AccountName").toString(), asMoney(has), asMoney(rest))))
+        throw Refused();
 }
 
 void enter(QWidget *at, Session &session, int account, const EntryKind &kind)
@@ -111,12 +122,10 @@ void enter(QWidget *at, Session &session, int account, const EntryKind &kind)
             throw Refused(u"金额不能为零，请重新输入"_s);
         }
         checkDay(&dialog, session, fields, day.name);
-        const double has = accountRow(session, account).value(u"je").toDouble(),
-                     rest = has + fields.text(u"amount").toDouble() * (kind.more.value(u"is_income").toBool() ? 1 : -1);
-        if (rest < std::min(has, 0.0)
-            && !ask(
-                &dialog, u"帐户里只有 %1 元，保存后余额是 %2 元。\n确定要保存吗？"_s.arg(asMoney(has), asMoney(rest))))
-            throw Refused();
+        const double moved = fields.text(u"amount").toDouble();
+        checkRest(&dialog, accountRow(session, account), kind.more.value(u"is_income").toBool() ? moved : -moved);
+        if (const QString target = fields.text(u"target"); !target.isEmpty())
+            checkRest(&dialog, accountRow(session, target, u"AccountName"_s), moved);
         Values values = session.context();
         values.set(fields.values());
         values.set(kind.more);

@@ -70,7 +70,11 @@ static void remove(Session &session, const CashList &list, const QString &value)
 {
     if (isAccounts(list)
         && session.database()
-                .run(u"delete from lsz_account where AccountName = :value and je = 0"_s, { { u"value"_s, value } })
+                .run(uR"(
+                with gone as (delete from lsz_account where AccountName = :value and je = 0 returning AccountIndex, AccountName)
+                insert into lsz_former_account select * from gone
+                on conflict (AccountIndex) do update set AccountName = excluded.AccountName)"_s,
+                    { { u"value"_s, value } })
                 .affected()
             == 0)
         throw Refused(u"帐户还有余额，不能删除。请先平调到其他帐户。"_s);
@@ -152,8 +156,10 @@ QueryList cashEntries(const QString &condition)
         };
     };
     return { .statement
-        = u"select m.*, coalesce(a.AccountName, '已删除') as AccountName from lsz_moneytable m "
-          "left join lsz_account a on a.AccountIndex = m.MoneyAccount where %1 order by m.MoneyIndex"_s.arg(condition),
+        = u"select m.*, coalesce(a.AccountName, f.AccountName || '(已删除)', '已删除') as AccountName "
+          "from lsz_moneytable m left join lsz_account a on a.AccountIndex = m.MoneyAccount "
+          "left join lsz_former_account f on f.AccountIndex = m.MoneyAccount where %1 order by m.MoneyIndex"_s.arg(
+              condition),
         .layout = { KeptLayout::OwnColumns, u"lsz_moneytable"_s },
         .columns = { { u"MoneyCreateTime"_s, u"日期"_s, 88 }, { u"MoneyIndex"_s, u"记录号"_s, 54 },
             { u"MoneySerial"_s, u"单据编号"_s, 104 }, { u"AccountName"_s, u"帐户名"_s, 90 },

@@ -18,6 +18,8 @@ begin
         ('counted', 'counted_digits', 'value >= 0 and value = round(value, 2)', '实盘数量 %s 不能小于零，最多两位小数'),
         ('wanted', 'wanted_digits', 'value >= 0 and value = round(value, 2)', '报货数量 %s 不能小于零，最多两位小数'),
         ('amount', 'amount_digits', 'value = round(value, 2)', '金额 %s 最多两位小数'),
+        ('wage', 'wage_sign', 'value >= 0 and value = round(value, 2)', '工资项目 %s 不能小于零，最多两位小数'),
+        ('commission', 'commission_range', 'value between 0 and 100', '提成比例 %s%% 不在 0 到 100 之间'),
         ('price', 'price_sign', 'value >= 0', '单价 %s 不能小于零'),
         ('unsigned', 'unsigned_sign', 'value >= 0', '%s 不能小于零'),
         ('celsius', 'celsius_range', 'value between -90 and 60', '温度 %s ℃ 填写有误'),

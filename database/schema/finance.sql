@@ -197,6 +197,12 @@ create table if not exists lsz_account (
 );
 comment on table lsz_account is 'Cash journal: its money accounts';
 
+create table if not exists lsz_former_account (
+    AccountIndex integer primary key,
+    AccountName text default ''
+);
+comment on table lsz_former_account is 'Cash journal: the names of deleted accounts, for their entries';
+
 create table if not exists lsz_baseinfo (
     BaseInfoIndex integer primary key,
     BaseInfoType integer default 0,
@@ -228,11 +234,11 @@ create table if not exists DAT_ZhiYuan_Pay (
     ZhyCode text default '',
     ZhyName text default '',
     suoshubumen text default '',
-    BasePay amount default 0,
-    PostPay amount default 0,
-    Allowance amount default 0,
-    SocialInsurance amount default 0,
-    TiChengRate numeric default 0,  -- percent of the sales
+    BasePay wage default 0,
+    PostPay wage default 0,
+    Allowance wage default 0,
+    SocialInsurance wage default 0,
+    TiChengRate commission default 0,  -- percent of the sales
     Remark text default '',
     beactive text default '是',
     zjm text default '',
@@ -304,7 +310,7 @@ create table if not exists temp_ZhiYuan_PaySheetDetail (
     PostPay amount default 0,
     Allowance amount default 0,
     SocialInsurance amount default 0,
-    TiChengRate numeric default 0,
+    TiChengRate commission default 0,
     SaleMoney numeric default 0,
     TiCheng numeric default 0,
     OtherAdd amount default 0,

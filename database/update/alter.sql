@@ -110,7 +110,7 @@ union all
 select 7, 0, format('update %I set %s where %s', tab, string_agg(format('%I = round(%1$I, 2)', col), ', '),
                     string_agg(format('%I <> round(%1$I, 2)', col), ' or '))
 from columns old join columns new using (tab, col)
-where (old.schema, new.schema) = ('public', 'fresh') and new.type in ('quantity', 'counted', 'wanted', 'amount')
+where (old.schema, new.schema) = ('public', 'fresh') and new.type in ('quantity', 'counted', 'wanted', 'amount', 'wage')
   and old.type <> new.type
 group by tab;
 

@@ -32,6 +32,8 @@ insert into ways values
     ($$insert into temp_PleaseGoodsDetail (clientid, bhshl) values ('X', 0.125)$$, '报货数量 0.125 不能小于零，最多两位小数'),
     ($$insert into SmartQuoteGoodsSumList (bhshl) values (-5)$$, '报货数量 -5 不能小于零'),
     ($$insert into temp_ZhiYuan_PaySheetDetail (clientid, OtherAdd) values ('X', 0.125)$$, '金额 0.125 最多两位小数'),
+    ($$insert into DAT_ZhiYuan_Pay (ZhyID, BasePay) values ('X', -3000)$$, '工资项目 -3000 不能小于零'),
+    ($$insert into temp_ZhiYuan_PaySheetDetail (clientid, TiChengRate) values ('X', 300)$$, '提成比例 300% 不在 0 到 100 之间'),
     ($$update S_ConfigList set ChildItemInputValue = '0.88' where ChildItemName = '会员日全场折扣扣率'$$, '会员日全场折扣扣率不能是 0.88'),
     ($$update gsetup set shurz = '0.13' where shezmc = '缺省税率'$$, '缺省税率不能是 0.13'),
     ($$update gsetup set shurz = '好' where shezmc = '启用商品促销'$$, '启用商品促销不能是 好');

@@ -5,6 +5,7 @@
 #include "tests/client/worksheet/OpenSheets.h"
 
 #include <QLabel>
+#include <QListWidget>
 #include <QPushButton>
 #include <QTabWidget>
 
@@ -56,7 +57,17 @@ private slots:
                 click(dialog, u"平调"_s);
             }
             {
-                const Answer stored(u"存盘完成！"_s), more(u"帐户里只有 60.46 元，保存后余额是 -9.54 元"_s, u"Alt+Y"_s),
+                const Answer less(u"帐户“银行存款”里只有 40.00 元，保存后余额是 -1.00 元"_s, u"Esc"_s),
+                    back(u"财务平调单(新增)"_s, [&] {
+                        fill(u"银行存款"_s, u"-41"_s);
+                        const Answer left(u"没有保存"_s, u"Y"_s);
+                        press(u"Esc"_s);
+                    });
+                click(dialog, u"平调"_s);
+            }
+            {
+                const Answer stored(u"存盘完成！"_s),
+                    more(u"帐户“现金”里只有 60.46 元，保存后余额是 -9.54 元"_s, u"Alt+Y"_s),
                     expense(u"财务支出单(新增)"_s, [&] { fill(u"房东"_s, u"70"_s); });
                 click(dialog, u"支出"_s);
             }
@@ -98,6 +109,16 @@ private slots:
         picture(&window, u"cash-query"_s);
         pages->setCurrentIndex(2);
         picture(&window, u"cash-lists"_s);
+
+        // The entries of an account that is gone still say whose they were.
+        shop.shop.database().run(u"update lsz_account set je = 0 where AccountName = '银行存款'"_s);
+        auto *const accounts = pages->currentWidget()->findChild<QListWidget *>();
+        accounts->setCurrentItem(accounts->findItems(u"银行存款"_s, Qt::MatchExactly).value(0));
+        const Answer sure(u"您确定要删除吗"_s, u"Y"_s), gone(u"已经删除"_s);
+        click(accounts->parentWidget(), u"删除"_s);
+        Dataset entries(shop.shop.database());
+        entries.open(cashEntries(u"m.MoneyIndex = 4"_s).statement);
+        QCOMPARE(entries.text(u"AccountName"), u"银行存款(已删除)"_s);
     }
 };
 
