@@ -216,17 +216,18 @@ private slots:
         Dataset &lines = *records->lines().dataset();
         const int expiring = lines.count();
         QCOMPARE(value(u"select count(*) from GSP_jxqcx_mxls where DaoQiTianShu = 20"_s), u"3"_s);
-        const auto typeInto = [&](const QString &caption, const QString &text) {
-            for (QLineEdit *const box : records->findChildren<QLineEdit *>())
+        const auto typeInto = [](const HeadsAndLines &window, const QString &caption, const QString &text) {
+            for (QLineEdit *const box : window.findChildren<QLineEdit *>())
                 if (box->accessibleName().startsWith(caption))
                     box->setFocus();
             type(text);
             press(u"Return"_s);
         };
-        typeInto(u"输入助记码查找"_s, u"none"_s); // what isn't seen is there all the same
+        typeInto(*records, u"输入助记码查找"_s, u"none"_s); // what isn't seen is there all the same
         for (const auto &[answer, added] : { std::pair(u"N"_s, 0), std::pair(u"Y"_s, 1) }) {
             const Answer chosen(u"近效期药品催销记录"_s), again(u"已经在这张记录里"_s, answer);
-            typeInto(u"添加明细记录"_s, value(u"select zjm from GSP_jxqcx_mxls order by RowID desc limit 1"_s));
+            typeInto(
+                *records, u"添加明细记录"_s, value(u"select zjm from GSP_jxqcx_mxls order by RowID desc limit 1"_s));
             QCOMPARE(lines.count(), expiring + added);
         }
         for (QAction *const action : records->lines().actions())
@@ -241,6 +242,26 @@ private slots:
         QCOMPARE(value(u"select count(*) from GSP_jxqcx_mxls"_s), u"0"_s);
         QCOMPARE(records->heads().dataset()->count(), 0);
         QVERIFY(lastLogged().startsWith(u"删除: "_s)); // an inspector asks who it was
+
+        // How many of a batch on the shelf are broken she has to say.
+        const auto rejected = open(u"FrmGSP_Info"_s, u"GSP_bhgyp_mxls"_s);
+        {
+            const Answer saved(u"保存成功!"_s);
+            plan(u"GSP信息添加"_s, {});
+        }
+        const Answer broken(u"信息快速录入维护"_s, [] {
+            QWidget *const dialog = QApplication::activeModalWidget();
+            picture(dialog, u"rejected-line"_s);
+            dialog->findChild<QLineEdit *>(u"shl"_s)->setFocus();
+            press(u"Ctrl+A"_s);
+            type(u"2"_s);
+            press(u"Tab"_s);
+            type(u"破损"_s);
+            press(u"Ctrl+S"_s);
+            QTest::qWait(150);
+        });
+        typeInto(*rejected, u"添加明细记录"_s, value(u"select zjm from gsp_stock where hwlx = '陈列区' limit 1"_s));
+        QCOMPARE(value(u"select sum(shl) from GSP_bhgyp_mxls"_s).toDouble(), 2.0);
     }
 
     // The word processor is a stand-in that writes into the file.
