@@ -99,8 +99,9 @@ TParcel askDeviceDatabase(QWidget *at, Session &session, const QString &identifi
     };
     const QStringList answered{ u"1"_s, u"300"_s };
     const QString known = session.udiToken();
-    TParcel reply = askFor(known.isEmpty() ? newToken() : known);
-    if (const QString code = reply.text(u"msg_code"); !known.isEmpty() && !code.isEmpty() && !answered.contains(code))
+    const bool isFirst = known.isEmpty() && !secretSetting(session, section, u"appID"_s).isEmpty();
+    TParcel reply = askFor(isFirst ? newToken() : known);
+    if (const QString code = reply.text(u"msg_code"); !isFirst && !code.isEmpty() && !answered.contains(code))
         reply = askFor(newToken());
     if (!answered.contains(reply.text(u"msg_code")))
         throw Refused(u"获取UDI详细信息失败！"_s + reply.text(u"msg_info"));
