@@ -250,7 +250,7 @@ private slots:
             plan(u"GSP信息添加"_s, {});
         }
         const Answer broken(u"信息快速录入维护"_s, [] {
-            QWidget *const dialog = QApplication::activeModalWidget();
+            const QPointer<QWidget> dialog = QApplication::activeModalWidget();
             picture(dialog, u"rejected-line"_s);
             dialog->findChild<QLineEdit *>(u"shl"_s)->setFocus();
             press(u"Ctrl+A"_s);
@@ -258,7 +258,7 @@ private slots:
             press(u"Tab"_s);
             type(u"破损"_s);
             press(u"Ctrl+S"_s);
-            QTest::qWait(150);
+            QTRY_VERIFY(!dialog || !dialog->isVisible());
         });
         typeInto(*rejected, u"添加明细记录"_s, value(u"select zjm from gsp_stock where hwlx = '陈列区' limit 1"_s));
         QCOMPARE(value(u"select sum(shl) from GSP_bhgyp_mxls"_s).toDouble(), 2.0);
