@@ -204,7 +204,8 @@ private slots:
     {
         shop.shop.database().run(
             u"update Store_pihao_pici set sxrq = to_char(current_date + 20, 'yyyy-mm-dd') where GuidPiCi in "
-            "(select GuidPiCi from Store_pihao_pici join huoweizl using (hw) where shl > 0 order by GuidPiCi limit 3)"_s);
+            "(select GuidPiCi from Store_pihao_pici p join huoweizl using (hw) where shl > 0 "
+            "order by (select count(*) from gsp_stock s where s.spid = p.spid), spid, GuidPiCi limit 3)"_s);
         const auto records = open(u"FrmGSP_Info"_s, u"GSP_jxqcx_mxls"_s);
         press(u"Alt+F"_s);
         type(u"1999"_s);
@@ -225,9 +226,9 @@ private slots:
         };
         typeInto(*records, u"输入助记码查找"_s, u"none"_s); // what isn't seen is there all the same
         for (const auto &[answer, added] : { std::pair(u"N"_s, 0), std::pair(u"Y"_s, 1) }) {
-            const Answer chosen(u"近效期药品催销记录"_s), again(u"已经在这张记录里"_s, answer);
-            typeInto(
-                *records, u"添加明细记录"_s, value(u"select zjm from GSP_jxqcx_mxls order by RowID desc limit 1"_s));
+            const Answer again(u"已经在这张记录里"_s, answer);
+            typeInto(*records, u"添加明细记录"_s,
+                value(u"select zjm from GSP_jxqcx_mxls where DaoQiTianShu = 20 order by spid limit 1"_s));
             QCOMPARE(lines.count(), expiring + added);
         }
         for (QAction *const action : records->lines().actions())
