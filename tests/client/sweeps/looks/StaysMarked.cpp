@@ -14,11 +14,12 @@ class StaysMarked : public Look
 {
     using Look::Look;
 
-    static void rest(QWidget &window)
+    void rest(QWidget &window)
     {
         const auto *const query = dynamic_cast<const QueryWindow *>(&window);
         QTest::qWait(200); // until details follow
-        QTest::qWaitFor([&] { return !query || !query->isBusy(); }, 20000);
+        if (!QTest::qWaitFor([&] { return !query || !query->isBusy(); }, 20000))
+            walk.fault(u"still reads after 20 seconds"_s);
     }
 
     static QStringList marked(const QList<Grid *> &grids)
