@@ -251,6 +251,7 @@ where beactive = '是' and iskzf = '是';
 -- Which rows need another one, by its key or its name, and what happens when that is deleted (keep_needed): it stays until
 -- somebody has done what `way` says; or they are removed with it, or emptied of it. `living` says which of them count, `name`
 -- how people call them. A name that changes is carried to them (carry_name).
+-- What is open with a partner is known to keep_open_accounts.
 create or replace view needed_by (thing, col, tab, tab_col, living, who, name, way) as values
     ('bmdoc', 'bm', 's_info_zhiyuan', 'suoshubumen', 'beactive = ''是''', '位员工', 'zhyname',
      '请先在“员工信息管理”里给他们换部门'),
@@ -288,12 +289,6 @@ create or replace view needed_by (thing, col, tab, tab_col, living, who, name, w
     ('chain_info_fendian', 'fdbs', 'chain_shangpin_pricelist', 'fdbs', 'true', '', '', 'removed'),
     ('info_siji', 'sjname', 'wlglhz', 'sjname', 'true', '张没有发货的发货单', 'lshh', '请先发货，或者换一位司机'),
     ('info_car', 'platenumber', 'wlglhz', 'platenumber', 'true', '张没有发货的发货单', 'lshh', '请先发货，或者换一辆车'),
-    ('mchk', 'dwbh', 'jxddhz', 'dwbh', 'is_zx = ''否''', '张没有执行完的订单', 'djbh',
-     '请先执行，或者在“订单删除”里作废'),
-    ('mchk', 'dwbh', 'gsp_jxdjhz', 'dwbh', 'is_zx = ''否''', '张没有执行完的单据', 'djbh',
-     '请先执行，或者在“修改单据”里删除'),
-    ('mchk', 'dwbh', 'jxdjhz', 'dwbh', 'is_zx = ''否''', '张没有执行完的单据', 'djbh',
-     '请先执行，或者在“修改单据”里删除'),
     ('spkfk', 'spid', 'jxddmx', 'spid', 'is_zx = ''否''', '张没有执行完的订单', 'djbh',
      '请先执行，或者在“订单删除”里作废'),
     ('spkfk', 'spid', 'gsp_jxdjmx', 'spid', 'is_zx = ''否''', '张没有执行完的单据', 'djbh',

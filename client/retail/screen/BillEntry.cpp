@@ -588,10 +588,13 @@ void BillScreen::takeCard(const Values &before)
     const bool isRate = rate != 100;
     if (!ask(this, change + (isRate ? u"请问是否刷新折扣卡<->%1价格？"_s.arg(shown) : u"请问是否刷新会员价？"_s),
             { .buttons = Question::OkCancel, .yesIsDefault = true })) {
-        if (!hasPrices)
-            return isSame ? void() : m_lines.heedCard(false, false, false);
-        m_head.row().set(before);
-        return m_head.checkCard();
+        if (hasPrices) {
+            m_head.row().set(before);
+            m_head.checkCard();
+        } else if (!isSame) {
+            m_lines.heedCard(false, false, false);
+        }
+        return;
     }
     if (isRate)
         hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
