@@ -92,6 +92,11 @@ select refused($$insert into GSP_kfwsd (WenDu) values (245)$$, '1', '温度 245'
 select refused($$select save('111', '{"dhwd": "245℃"}', '[{"spid": "SPH00000001", "shl": 1}]')$$, '1', '温度 245');
 select refused($$update mchk set xsxde = -1$$, '1', '不能小于零');
 
+-- A partner stays as long as an order is open with him.
+select dwbh as ordered from mchk where dwbh <> 'DWI00010000' and (yshye, yfye, xsyfkye, cgyfkye) = (0, 0, 0, 0) limit 1 \gset
+select save('110', jsonb_build_object('dwbh', :'ordered'), '[{"spid": "SPH00000001", "shl": 1, "hshj": 10}]');
+select refused(format('update mchk set beactive = ''清'' where dwbh = %L', :'ordered'), '6', '没有执行完');
+
 -- Packs come from no units.
 select refused(format('insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) values (%L, %L, 10)', pack, unit), '6', words)
 from (select zhhsp_spid as whole, chlsp_spid as loose from chlspdymx limit 1) p,
